@@ -24,32 +24,33 @@ enum DispatchOption : unsigned {
     kDispatchEnableJobLogging = 0x08, kDispatchLogFileLevel = 0x10, kDispatchDailyLogFile = 0x20
 };
 
-/// To the owner's window when an item has ended; payload DispatchJobDone.
+/// Sent to CDispatchInfo::owner when an item has ended; payload DispatchJobDone.
 inline constexpr int WM_DISPATCH_JOBDONE = 1133;
 struct DispatchJobDone {
     std::string jobPath;
     bool success = false;
-    bool away = false;  // nothing was sent, since the job's folder is away
-    std::string told = {};  // why it failed, or what is to be noticed although it went out
+    bool away = false;  // nothing was sent, since the job's folder can't be reached at present
+    std::string told = {};  // why the job failed, or the notices of a job that went out
 };
 
-/// The monitor that handed a job of its queue to an editor, and the job's path there.
+/// The monitor that handed a job of its queue to an editor, and the job's path in that queue.
 struct JobSource {
     WindowHandle window;
     std::string path;
-    /// The monitor gets a WM_DISPATCH_JOBDONE of its own. When it was closed the result is recorded without it.
+    /// Sends the monitor a WM_DISPATCH_JOBDONE. When the monitor has been closed, records the result in the queue.
     void TellEnd(bool success) const;
 };
 
-/// The sets of one work order that wait or are being sent. Owner and operator are told once, after the last of them,
-/// and of a success only when all went out. For the dispatcher thread, once they are posted.
+/// Shared by the items of one work order, of which each set is one. The owner's window and the operator are told once,
+/// after the last set, and of a success only when all sets went out. Once the items are posted, only the dispatcher
+/// thread touches this record.
 struct OpenSets {
-    int count = 0;
+    int count = 0;  // of the sets that wait or are being sent
     bool success = true, away = true;
     struct Ended {
         std::string set;
         bool success;
-        std::string text;  // why not, or what is to be noticed although it went out
+        std::string text;  // why the set failed, or the notices of a set that went out
     };
     std::vector<Ended> ended = {};
 };
@@ -66,11 +67,11 @@ public:
     CDispatchInfo(const CDispatchInfo&) = delete;
     CDispatchInfo& operator=(const CDispatchInfo&) = delete;
 
-    /// Null changes nothing.
+    /// Copies the device; null leaves the present one.
     void SetDevice(const CDeviceInfo* device);
-    /// A copy; media "none" becomes Bond.
+    /// Copies the settings; media "none" becomes Bond.
     void SetJobSettings(const _tagJobSettings& settings);
-    /// Replaces the list by the enabled ones of these files and their overlays, or by all.
+    /// Replaces the item's files. Disabled files and overlays are left out, unless `all` is set.
     void SetFiles(JobFileList files, bool all);
     /// A further printer, which takes its share of the copies.
     void AddDevice(const CDeviceInfo& device);
@@ -79,26 +80,26 @@ public:
 
     // For whoever works on the item.
 
-    /// True as soon as the operator cancelled or the program ends. Look at it at least twice a second, during a send
+    /// True as soon as the operator cancelled or the program ends. Ask at least twice a second, during a send
     /// too.
     bool Cancelled() const;
-    /// False while others are sent that were posted before, and this one is only prepared.
+    /// False while this item is prepared ahead (early_start.h) and items that were posted before it are still sent.
     bool HasTurn() const;
-    /// Before anything leaves the work folder. False: nothing may.
+    /// Waits for the item's turn; call it before anything leaves the work folder. False: cancelled, send nothing.
     bool AwaitTurn();
     bool HasBegun() const { return m_begun; }  // AwaitTurn gave true
-    /// An unattended job can't be found: a share that is away comes back.
+    /// The file of an unattended job can't be found. That needn't be a failure: its share may come back.
     bool IsAway() const;
-    /// The next step, for the status window. Waits until the window has it.
+    /// Names the next step in the status window, and waits until the window has taken the text.
     void ReportStatus(const std::string& text) const;
     /// A new private folder, made on the first call below temporaryFolder, or below debugFolder in debug mode. All that
     /// is prepared for sending goes there and nothing else: it is emptied when the item has been sent.
     Result<std::string> WorkFolder();
     /// Where that folder is made.
     std::string WorkPlace() const;
-    /// Those of killed programs, in a temporaryFolder.
+    /// Removes the work folders that killed programs have left in `place`, a temporaryFolder.
     static void RemoveLeftWork(const std::string& place);
-    /// What was prepared stays: debug mode or RetainTempFiles.
+    /// The work folder is kept after sending: in debug mode, or with the setting RetainTempFiles.
     bool KeepsTemporaryFiles() const;
 
     DispatchKind kind;
@@ -110,21 +111,23 @@ public:
     _tagJobAppInfo appInfo;
     std::vector<std::unique_ptr<CDeviceInfo>> devices;  // the copies are shared out among them; empty: all for `device`
 
-    /// Where it goes and how it is delivered there, whole. What the tickets tell is in the settings.
+    /// The destination with all its options. What tickets tell a printer is taken from `settings`, not from here.
     QueueOptions target;
-    bool printsBackToFront = false;  // as the job has it: for tickets of files, which are made in the order of the list
+    /// The job's own order of printing. Output to files and FTP is always made in the order of the list; the job
+    /// tickets that are written beside it pass this value on.
+    bool printsBackToFront = false;
 
     DispatchStatus status;
     WindowHandle owner;   // the submitting view
-    std::vector<SheetInfoPtr> sheets;  // of the site; for pages of files that get the smallest one
-    std::string jobPath;  // the owner is told with it when the item has ended
-    JobSource source;     // told as well, also when the owner has gone
+    std::vector<SheetInfoPtr> sheets;  // the site's sheet sizes, for pages with kJobSheetStandard
+    std::string jobPath;  // names the job in the WM_DISPATCH_JOBDONE to the owner
+    JobSource source;     // is told of the end as well, also when the owner's window has gone
     std::shared_ptr<OpenSets> openSets;  // of the work order; null: the job is this item alone
     std::string setName;                 // in the work order
-    std::string coverSheet;              // identifier of the file that our own cover sheet is; its pages have it too
+    std::string coverSheet;              // fileId of the rows of a transmittal's cover sheet, which isn't billed
     std::stop_token stop;                // set by the dispatcher thread
-    std::shared_future<bool> turn;       // too; none: it is. False: it doesn't come
-    std::unique_ptr<SendNote> note;      // of a job that no queue remembers
+    std::shared_future<bool> turn;       // set by EarlyStart, false when the turn never comes; empty: no waiting
+    std::unique_ptr<SendNote> note;      // the job's progress on the disk, for jobs that no queue remembers
     bool unattended = false;  // nobody is asked: the default buttons answer
 
     unsigned options = kDispatchEnableJobLogging;  // DispatchOption
@@ -141,15 +144,15 @@ public:
     int currentFile = 0, fileCount = 0;
     std::string currentFileName;
 
-    mutable Notices notices;  // what the operator is told at the end though the job went out, as of missing pens
+    mutable Notices notices;  // told at the end although the job went out: missing pens, for example
 
 private:
     std::unique_ptr<::WorkFolder> m_work;
     bool m_begun = false;
 };
 
-/// For each thread that works on an item: what it notices is told with the item, and where nobody attends the default
-/// buttons answer what it asks.
+/// Each thread that works on an item holds one of these. The thread's notices are then collected in the item, and when
+/// the item is unattended the thread's questions are answered by their default buttons.
 class ItemWork {
 public:
     explicit ItemWork(const CDispatchInfo& item) : m_quiet(item.unattended), m_notices(&item.notices) {}

@@ -23,7 +23,7 @@ bool HasSameSheet(const _tagJobFileInfo& a, const _tagJobFileInfo& b) {
            IsSame(PaperOf(a), PaperOf(b));
 }
 
-/// What is printed upright or across may have been turned otherwise, and its paper, too.
+/// The record with the turn and the paper that are printed. "Portrait" and "Landscape" override the stored ones.
 _tagJobFileInfo AsPrinted(_tagJobFileInfo record) {
     if (record.orientation == kJobOrientationByRotation) return record;
     record.rotation = IsSideways(record) ? 90 : 0;
@@ -31,9 +31,10 @@ _tagJobFileInfo AsPrinted(_tagJobFileInfo record) {
     return record;
 }
 
-/// Jobs of earlier versions don't say whose their sheets are: one that the drawing would get today is its own.
+/// The sheetChoice for a job of an earlier version, which stores none. A sheet that the drawing would get by itself
+/// today counts as the drawing's own, any other as chosen by the operator.
 uint8_t GuessChoice(_tagJobFileInfo record, const std::vector<SheetInfoPtr>& standard) {
-    // The drawing alone may have been turned, and the sheet is turned to the drawing where the printer lays it.
+    // With "Portrait" or "Landscape" the sheet is turned for printing, so the stored one may lie across its drawing.
     const bool turns = record.orientation != kJobOrientationByRotation;
     record.orientation = kJobOrientationByRotation;  // as those versions had their sheets made
     const Sides paper = PaperOf(record), drawing = DrawingOf(record), image = ImageOf(record);
@@ -78,16 +79,18 @@ SheetFollower::SheetFollower(const _tagJobFileInfo& first, std::vector<SheetInfo
     m_isOwn = m_choice == kJobSheetStandard ||
               (m_choice == kJobSheetByDrawing &&
                (IsSame(paper, ImageOf(m_first)) || IsSame(paper, drawing) || IsSame(paper, drawing.Turned())));
-    if (m_choice <= kJobSheetChosen) return;
+    if (m_choice <= kJobSheetChosen) return;  // nothing was fitted
     FindHowItWasLaid();
-    if (m_choice <= kJobSheetChosen) return;
+    if (m_choice <= kJobSheetChosen) return;  // no history was found
     _tagJobFileInfo again = m_first;
     Fit(again);
     m_isMovedSince = again.shiftX != m_first.shiftX || again.shiftY != m_first.shiftY;
 }
 
+/// The search. It leaves the history in the members, or changes m_choice to kJobSheetChosen.
 void SheetFollower::FindHowItWasLaid() {
     const bool isSaid = m_first.sheetChoice != kJobSheetNotSaid;
+    // Sets one history, plays it on the first page, and tells whether it ends in the stored sheet, turn and zoom.
     const auto isReached = [this](bool turned, bool zoomed, bool changedSince = false) {
         m_wasTurned = turned, m_wasZoomed = zoomed;
         _tagJobFileInfo again = m_first;
@@ -97,7 +100,7 @@ void SheetFollower::FindHowItWasLaid() {
         ChangeAsSince(again);
         return HasSameSheet(again, m_first);
     };
-    // Who chose the smallest sheet had the drawing laid anew.
+    // Choosing the smallest standard sheet sets the turn anew, so a quarter turn can't be from before that choice.
     const bool mayHaveLain = !isSaid || m_choice != kJobSheetStandard || !IsSideways(m_first);
     if (isReached(false, true) || (mayHaveLain && isReached(true, true)) || isReached(false, false)) return;
     if (isSaid) {
@@ -105,7 +108,7 @@ void SheetFollower::FindHowItWasLaid() {
         if (m_isAsItLay && isReached(true, true)) return;
         m_isAsItLay = false;
         for (const bool zoomed : {false, true})
-            // First with the paper, which then holds the drawing.
+            // Histories in which the paper went along come first: that paper still holds the drawing.
             for (const auto& [turnsPaper, zoomsPaper] :
                  {std::pair(true, true), {true, false}, {false, true}, {false, false}}) {
                 m_isPaperTurnedSince = turnsPaper, m_isPaperZoomedSince = zoomsPaper;
@@ -113,19 +116,19 @@ void SheetFollower::FindHowItWasLaid() {
             }
         m_isTurnedSince = m_isZoomedSince = false;
     }
-    // Jobs of earlier versions print as they did.
+    // No history fits. With these two rules jobs of earlier versions print as they always did.
     if (m_choice == kJobSheetStandard) m_wasTurned = mayHaveLain, m_wasZoomed = true;
     else m_choice = kJobSheetChosen;
 }
 
-/// To a sheet, or the sheet to it.
+/// Fits the drawing to the chosen sheet or roll, or gives it the smallest standard sheet that holds it.
 void SheetFollower::Fit(_tagJobFileInfo& record) const {
     if (!m_wasTurned) record.rotation = 0;
     if (!m_wasZoomed) record.zoom = 100, record.zoomFraction = 0;
     const Sides paper = PaperOf(m_first);
     switch (m_choice) {
         case kJobSheetStandard:
-            SetPaper(record, ImageOf(record));  // where none holds it
+            SetPaper(record, ImageOf(record));  // stays when no standard sheet holds the drawing
             FitFileToStandardSheet(record, m_standard);
             break;
         case kJobSheetOfRoll: FitToRoll(record, paper.width); break;
@@ -135,6 +138,7 @@ void SheetFollower::Fit(_tagJobFileInfo& record) const {
     record = AsPrinted(record);
 }
 
+/// Repeats the turn and the zoom that the operator gave the first page after the fitting.
 void SheetFollower::ChangeAsSince(_tagJobFileInfo& record) const {
     if (m_isTurnedSince) {
         if (m_isPaperTurnedSince && IsSideways(record) != IsSideways(m_first))
@@ -163,7 +167,8 @@ void SheetFollower::Lay(CJobFileDef& page) const {
     FollowSheet(page, m_first, m_stamps);
 }
 
-/// As the first one lies around its drawing: turned, for its size before it was zoomed, with borders.
+/// A sheet that lies around this page's drawing as the first page's sheet lies around the first drawing: turned or not,
+/// for the zoomed or the original size, with the same borders. Of these readings the one with the least border counts.
 Sides SheetFollower::OwnSheet(const _tagJobFileInfo& record) const {
     constexpr float kRounding = 0.06f;
     const Sides paper = PaperOf(m_first);
@@ -185,7 +190,7 @@ Sides SheetFollower::OwnSheet(const _tagJobFileInfo& record) const {
 
 SheetFollower SheetOfPages(const CJobFileDef& file, std::vector<SheetInfoPtr> standard) {
     if (!IsPlot(file.record->fileType)) return {*file.record, std::move(standard)};
-    CJobFileDef measured(file);  // viewers store the size of its ink
+    CJobFileDef measured(file);  // after a viewer the record may hold the size of the ink, not of the page
     MeasurePage(measured, GetFilePath(*file.record));
     return {*measured.record, std::move(standard)};
 }

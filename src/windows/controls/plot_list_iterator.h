@@ -12,7 +12,9 @@
 
 /// What the job editor sends to the windows named in a row.
 enum PlotListItemMessage {
-    kViewerClose = 16,      // to the viewer: its row has ended, wParam 1 with the whole job, which asked about pens
+    // To the viewer: its row has ended, so it closes. wParam is 0 when the job has unsaved changes, as after a row was
+    // deleted: the viewer then asks about edited pens. It is 1 for an unmodified job: the viewer doesn't ask.
+    kViewerClose = 16,
     kViewerActivate = 546,  // to the viewer: come to the front
     kViewerShowCurrent = 1140,  // to the viewer: show the iterator's current item, without taking the keyboard
     kItemReleased = 1025    // to the notified window, with the row's address: forget it, write nothing into it
