@@ -55,13 +55,14 @@ bool IsNumbered(const CJobFileDef& file) {
     });
 }
 
-/// Plots tell their pages only when they are read. They are read for it alone where somebody has to know.
+/// Plots and most DWF files tell their pages only when they are read. They are read for it alone where somebody has to
+/// know.
 std::vector<_tagJobFileInfo*> UncountedPlots(const JobFileList& files) {
     std::vector<_tagJobFileInfo*> plots;
     for (const auto& file : files) {
         _tagJobFileInfo& record = *file->record;
-        if (IsCounted(record) && IsPlot(record.fileType) && record.pageCount < 2 && !record.pagesExpanded)
-            plots.push_back(&record);
+        const bool tellsLate = IsPlot(record.fileType) || record.fileType == kFileDwf;
+        if (IsCounted(record) && tellsLate && record.pageCount < 2 && !record.pagesExpanded) plots.push_back(&record);
     }
     return plots;
 }
