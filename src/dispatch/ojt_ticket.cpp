@@ -133,12 +133,12 @@ void AddOutput(Ticket& ticket, size_t number, const _tagJobSettings& settings, c
     ticket.Add("MediaSource", source);
     ticket.Add("MediaType",
                file.colorMode == kJobColorColor ? ColorMediaText(settings.mediaId) : TextOf(kMedia, file.media));
-    if (file.stripLeading > 0 || file.stripTrailing > 0)
-        ticket.Add("AddStrip", Format("leading %6.2f mm trailing %6.2f mm", file.stripLeading * kMillimetres,
-                                      file.stripTrailing * kMillimetres));
     if (file.addLeading > 0 || file.addTrailing > 0)
-        ticket.Add("RemoveStrip",
-                   "leading " + Millimetres(file.addLeading) + " mm trailing " + Millimetres(file.addTrailing) + " mm");
+        ticket.Add("AddStrip", Format("leading %6.2f mm trailing %6.2f mm", file.addLeading * kMillimetres,
+                                      file.addTrailing * kMillimetres));
+    if (file.stripLeading > 0 || file.stripTrailing > 0)
+        ticket.Add("RemoveStrip", "leading " + Millimetres(file.stripLeading) + " mm trailing " +
+                                      Millimetres(file.stripTrailing) + " mm");
     const int policy = settings.sizePolicy != kJobSizeNotSet ? settings.sizePolicy : file.mediaFallback;
     const bool exact = settings.roll > 0 || policy == kJobSizeExact;
     ticket.Add("MediaFeed", exact ? "exact" : policy == kJobSizeAny ? "size any" : "size larger");

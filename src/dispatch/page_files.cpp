@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <iterator>
+#include <map>
+#include <set>
 
 #include "core/window_messages.h"
 #include "dispatch/cancel_watch.h"
@@ -9,12 +11,14 @@
 #include "dispatch/file_conversion.h"
 #include "dispatch/pass_through.h"
 #include "drawing/stamps/stamp_file.h"
+#include "jobs/file_checker.h"
 #include "jobs/file_pages.h"
 #include "jobs/file_record.h"
 #include "jobs/file_sizes.h"
 #include "jobs/file_types.h"
 #include "jobs/page_expansion.h"
 #include "jobs/ps_convertor.h"
+#include "jobs/single_pages.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
 #include "platform/notice.h"
@@ -55,13 +59,14 @@ bool IsNumbered(const CJobFileDef& file) {
     });
 }
 
-/// Plots tell their pages only when they are read. They are read for it alone where somebody has to know.
+/// Plots and most DWF files tell their pages only when they are read. They are read for it alone where somebody has to
+/// know.
 std::vector<_tagJobFileInfo*> UncountedPlots(const JobFileList& files) {
     std::vector<_tagJobFileInfo*> plots;
     for (const auto& file : files) {
         _tagJobFileInfo& record = *file->record;
-        if (IsCounted(record) && IsPlot(record.fileType) && record.pageCount < 2 && !record.pagesExpanded)
-            plots.push_back(&record);
+        const bool tellsLate = IsPlot(record.fileType) || record.fileType == kFileDwf;
+        if (IsCounted(record) && tellsLate && record.pageCount < 2 && !record.pagesExpanded) plots.push_back(&record);
     }
     return plots;
 }
@@ -76,6 +81,67 @@ void CountPages(const CDispatchInfo& item, const std::vector<_tagJobFileInfo*>& 
         record.pageCount = static_cast<int16_t>(std::clamp(load.pages, 1, INT16_MAX));
         record.pagesExpanded = load.pages < 2;
     });
+}
+
+/// The pages that are not among the printed ones (from 0), as "2, 4-6".
+std::string OtherPages(const std::set<int>& printed, int count) {
+    std::string text;
+    for (int page = 0; page < count; ++page) {
+        if (printed.contains(page)) continue;
+        const int first = page;
+        while (page + 1 < count && !printed.contains(page + 1)) ++page;
+        text += Format("%s%d", text.empty() ? "" : ", ", first + 1) + (page > first ? Format("-%d", page + 1) : "");
+    }
+    return text;
+}
+
+/// The rows of one file, which has so many pages now. Those that print all pages get them. Rows of single pages stay
+/// the operator's choice: he is told when the file has grown since.
+void TakePageCount(const CDispatchInfo& item, const std::vector<CJobFileDef*>& rows, int count) {
+    int known = 1;
+    bool isWhole = false;
+    std::set<int> printed;
+    for (CJobFileDef* const row : rows) {
+        _tagJobFileInfo& record = *row->record;
+        known = std::max<int>(known, record.pageCount);
+        if (count > record.pageCount && PassesThrough(item, *row)) record.pagesExpanded = 0;  // its printer gets all
+        const bool printsAll = !record.pagesExpanded && !IsSinglePage(record);
+        // A TIFF file with fewer pages may be torn: it fails at the first one that is gone.
+        if (count > record.pageCount || (printsAll && record.fileType != kFileTiff))
+            record.pageCount = static_cast<int16_t>(count);
+        isWhole = isWhole || printsAll;
+        printed.insert(record.page);
+    }
+    if (count > known && !isWhole)
+        item.notices.Add(Format("%s: %d pages instead of %d, not printed: page ",
+                                GetFilePath(*rows[0]->record).c_str(), count, known) +
+                         OtherPages(printed, count));
+}
+
+/// A revision with other pages may have taken the place of a file since the job counted them. Each file is opened once.
+void CountPagesAnew(const CDispatchInfo& item) {
+    std::map<std::string, size_t> places;
+    std::vector<std::vector<CJobFileDef*>> files;  // the rows of each
+    for (const auto& row : item.files) {
+        const _tagJobFileInfo& record = *row->record;
+        const bool hasCount =
+            IsPdf(record) || record.fileType == kFileTiff || (record.fileType == kFileDwf && record.pageCount > 1);
+        if (!IsCounted(record) || !hasCount) continue;
+        const auto [place, isNew] = places.try_emplace(GetFilePath(record), files.size());
+        if (isNew) files.emplace_back();
+        files[place->second].push_back(row.get());
+    }
+    std::vector<int> counts(files.size());  // 0: it can't be read, which is told when it is drawn
+    ForEachOnThreads(static_cast<int>(files.size()), [&](int i) {
+        const auto at = static_cast<size_t>(i);
+        tagFileCheckInfo info;
+        info.optionFlags = tagFileCheckInfo::kMeasureDwfPaper;  // else most DWF files count as one sheet
+        if (!item.Cancelled() && CFileChecker().CheckFile(GetFilePath(*files[at][0]->record), info) == 0 &&
+            info.fileType != kFileUnknown)
+            counts[at] = std::min(info.pageCount, INT16_MAX);
+    });
+    for (size_t i = 0; i < files.size(); ++i)
+        if (counts[i] > 0) TakePageCount(item, files[i], counts[i]);
 }
 
 /// A sheet that was chosen for all pages has to be drawn where the printer would take another one.
@@ -126,6 +192,7 @@ void ExpandFileInstances(CDispatchInfo& item, size_t position, int count) {
 }
 
 void ExpandKnownPages(CDispatchInfo& item) {
+    CountPagesAnew(item);
     const std::vector<_tagJobFileInfo*> plots = UncountedPlots(item.files);
     if (!plots.empty() && std::ranges::any_of(item.files, [](const auto& file) { return IsNumbered(*file); }))
         CountPages(item, plots);

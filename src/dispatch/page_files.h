@@ -8,7 +8,7 @@
 /// window about them. Nothing happens for fewer than 2 pages and when it was done before.
 void ExpandFileInstances(CDispatchInfo& item, size_t position, int count);
 /// The same for all files of the item whose pages are known, but for those that its printer takes as they are: what
-/// follows decides for sheets.
+/// follows decides for sheets. The pages are those that the files have now; new ones that no row prints are noticed.
 void ExpandKnownPages(CDispatchInfo& item);
 /// The sheets of these files of the item, one entry each. Files that go out whole have theirs too; plots are read for it.
 JobFileList SheetsOf(const CDispatchInfo& item, JobFileList files);

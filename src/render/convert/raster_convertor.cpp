@@ -43,15 +43,15 @@ private:
     const Clock::time_point m_start = Clock::now();
 };
 
-/// Plots that name no size count as 30 x 42 in until they are measured, and others may have grown since: their sheet
-/// was chosen for something else. Who cuts a drawing on purpose knows its size.
+/// Plots that name no size count as 30 x 42 in until they are measured, and other drawings and scans may have grown
+/// since: their sheet was chosen for something else. Who cuts a drawing on purpose knows its size.
 bool IsCutUnawares(const _tagJobFileInfo& record, const SheetSize& drawing, const SheetSize& onSheet) {
     constexpr float kRounding = 0.5f;  // inches
     const auto exceeds = [](const SheetSize& size, Sides limit) {
         return !limit.IsEmpty() && (size.width > limit.width + kRounding || size.height > limit.height + kRounding);
     };
     const Sides known = DrawingOf(record);
-    const bool isUnknown = IsSame(known, kUnknownDrawing) || exceeds(drawing, known);
+    const bool isUnknown = (IsDrawing(record.fileType) && IsSame(known, kUnknownDrawing)) || exceeds(drawing, known);
     const bool isCropped = record.cropWidth > 0 && record.cropHeight > 0;
     return isUnknown && !isCropped && exceeds(onSheet, SheetOf(record));
 }
@@ -135,16 +135,16 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     TraceLog(">>Load:%d", time.Milliseconds());
 
     const PictureTurn upright = file.picture->Upright();
-    SheetSize size = file.picture->Size();
-    if (upright.SwapsSides()) size = size.Turned();
+    const SheetSize drawing = upright.SwapsSides() ? file.picture->Size().Turned() : file.picture->Size();
     const auto zoomed = [&](float side) { return static_cast<float>(side * file.zoom); };
-    size = {zoomed(size.width), zoomed(size.height)};
+    const SheetSize size{zoomed(drawing.width), zoomed(drawing.height)};
     if (isFirst) m_fResultWidth = size.width, m_fResultHeight = size.height;
     const int rotation = AutoRotation(size, NormalizeRotation(record.rotation), record.orientation);
     const PictureTurn turn{record.mirror != 0, rotation / 90};
     file.turn = upright.Then(turn);
     file.content = turn.SwapsSides() ? size.Turned() : size;
-    if (isFirst && reader && !options.fitPageToContent && IsCutUnawares(record, file.picture->Size(), file.content)) {
+    if (isFirst && record.fileType != kFileStamp && !options.fitPageToContent &&
+        IsCutUnawares(record, drawing, file.content)) {
         const int units = CSettingsManager().GetUnits();
         const Sides sheet = SheetOf(record);
         Tell(Format("%s is cut: it is %s, larger than its sheet of %s.", path.c_str(),

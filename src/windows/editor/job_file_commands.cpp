@@ -146,8 +146,8 @@ void SaveSet(CPlotListView& view, const CommandCall&) {
     }
     auto set = std::make_unique<_tagMOSectionInfo>();
     set->Name = CutText(view.windowTitle().remove("[*]").toStdString(), kSetNameLength);
-    if (KeepEditedPens(view) && CSetInfoDlg(*set, &view).exec() == QDialog::Accepted)
-        SaveJobAsSet(view, std::move(set));
+    if (!KeepEditedPens(view) || !FollowChangedDrawings(view, false)) return;
+    if (CSetInfoDlg(*set, &view).exec() == QDialog::Accepted) SaveJobAsSet(view, std::move(set));
 }
 
 const EditorCommand kCommands[] = {

@@ -1,14 +1,13 @@
 #include "windows/controls/command_ids.h"
 #include "windows/editor/plot_list_view.h"
 #include "windows/editor/quick_work_order.h"
-#include "windows/viewers/edited_pens.h"
 
 namespace {
 
 const EditorCommand kCommands[] = {
     {kCmdQuickWorkOrder,
      [](CPlotListView& view, const CommandCall&) {
-         if (KeepEditedPens(view)) QuickWorkOrder(view);
+         if (FollowChangedDrawings(view, true)) QuickWorkOrder(view);
      },
      HasRows},
 };

@@ -203,6 +203,30 @@ TEST_F(RasterConvertor, ADrawingLargerThanWasKnownIsToldWhenItIsCut) {
     }
 }
 
+TEST_F(RasterConvertor, AScanLargerThanWasKnownIsToldWhenItIsCut) {
+    struct Case {
+        const char *known, *sheet;
+        bool told;
+        uint32_t orientation = 1, dpi = 40;  // 2 in wide and 4 high, as it is stored
+    };
+    for (const Case& c : {Case{"2x2", "2x2", true},
+                          {"2x2", "2x4", false},
+                          {"2x4", "2x2", false},
+                          {"4x2", "2x2", false, 6},  // the job knows it upright
+                          {"2x4", "2x4", true, 6},
+                          {"30x42", "2x2", false, 1, 4}}) {  // of a scan that size is no guess
+        SCOPED_TRACE(testing::Message() << c.known << " on " << c.sheet << ", orientation " << c.orientation);
+        const std::string scan =
+            Save("scan.tif", PlainTiff(80, 160, c.dpi, c.dpi, c.orientation, std::string(1600, 1)));
+        const auto file = MakeFile(scan, kTiff, c.sheet);
+        WriteField(file->record->drawingSize, c.known);
+        CRasterConvertor converter(ConversionOptions::Alone());
+        converter.options.fitPageToContent = false;
+        EXPECT_EQ(converter.RipToMonoRaster(scan, Path("out"), *file, CRasterConvertor::kTiffFile), 0);
+        EXPECT_EQ(converter.m_strNotice.find("is cut") != std::string::npos, c.told) << converter.m_strNotice;
+    }
+}
+
 TEST_F(RasterConvertor, WhatLiesBesideItsSheetIsTold) {
     const std::string plot = SavePlot(), scan = SaveScan(320, 160, 200);  // 1.6 x 0.8 in
     struct Case {

@@ -62,6 +62,23 @@ TEST_F(ChangedDrawingsTest, AJobOfLastWeekIsComparedWithItsDrawings) {
     }
 }
 
+TEST_F(ChangedDrawingsTest, WorkOrdersTakeTheDrawingsAsTheyAreNow) {
+    AddFiles(view, {PutPlot("plan.plt", 24, 18)});
+    const auto sizesInDialogOf = [this](int command) {
+        std::string sizes;
+        WhenShown<QDialog>([&](QDialog& dialog) {
+            sizes = Sizes();
+            dialog.reject();
+        });
+        Run(command);
+        return sizes;
+    };
+    PutPlot("plan.plt", 36, 24);
+    EXPECT_EQ(sizesInDialogOf(kCmdQuickWorkOrder), "36x24 on 36x24, ");
+    PutPlot("plan.plt", 48, 36);
+    EXPECT_EQ(sizesInDialogOf(kCmdSaveSet), "48x36 on 48x36, ");
+}
+
 TEST_F(ChangedDrawingsTest, ReplacedDrawingsBringTheirColours) {
     CSettingsManager().SetAutoDetectFileColor(true);
     model.Settings().processingEngine = kJobPageWideEngine;
