@@ -267,6 +267,31 @@ TEST_F(Pdf, PartsFitTogetherToTheSamePicture) {
     }
 }
 
+TEST_F(Pdf, ThinLevelLinesShowWhereSlicesMeet) {
+    constexpr int kLines = 20;  // side by side, each a little higher, from below the middle of the page to above it
+    for (const char* const line : {"0.2 w 0 0 m 20 0 l S", "0 0 20 0.2 re f"}) {
+        std::string drawing;
+        for (int i = 0; i < kLines; ++i) drawing += Format("q 1 0 0 1 %d %f cm %s Q ", 30 * i, 359.03 + 0.1 * i, line);
+        const auto pdf = PdfDocument::Open(Write("rules.pdf", OnePage(drawing)));
+        ASSERT_TRUE(pdf);
+        for (const PdfRenderOptions& options : {PdfRenderOptions{.gray = true, .smooth = false}, {.gray = true}, {}}) {
+            SCOPED_TRACE(Format("%s, grey %d, smooth %d", line, options.gray, options.smooth));
+            const auto whole = pdf.Value()->Render(0, 72, 0, 350, 720, 20, options);
+            ASSERT_TRUE(whole);
+            for (int i = 0; i < kLines; ++i) {
+                int darkest = 255;
+                for (int y = 0; y < 20; ++y) darkest = std::min(darkest, qGray(whole.Value().pixel(30 * i + 10, y)));
+                EXPECT_LT(darkest, 255) << i;
+            }
+            for (const int top : {0, 10}) {
+                const auto half = pdf.Value()->Render(0, 72, 0, 350 + top, 720, 10, options);
+                ASSERT_TRUE(half);
+                EXPECT_TRUE(half.Value() == whole.Value().copy(0, top, 720, 10)) << top;
+            }
+        }
+    }
+}
+
 /// Also in strips, turned, and with sizes that were rounded.
 TEST_F(Pdf, ScansKeepTheirDotsInTheirOwnResolution) {
     constexpr int kDpi = 300, kWidth = 64, kHeight = 48, kLeft = 25, kStrips = 3;
