@@ -731,6 +731,40 @@ TEST_F(Pdf, TurnedTilesAreDrawnAsWhatTheyShow) {
     }
 }
 
+TEST_F(Pdf, TurnedTilesTakeNothingFromThePagesLastLine) {
+    const struct {
+        int paintType;
+        const char *choice, *ink;
+    } cases[] = {{1, "/Pattern cs /P scn", ""},
+                 {1, "/Half gs /Pattern cs /P scn", "/Half gs"},
+                 {2, "/Plain cs 0 0 1 /P scn", "0 0 1 RG 0 0 1 rg"}};
+    const std::string tile = "3 3 m 15 5 l 3 7 l S 5 12 5 5 re f", turn = ".8 .6 -.6 .8 0 0";
+    const std::string last = "[2 3] 0 d 4 w 1 J 1 j 1 M 1 0 0 RG 0 1 0 rg ", next = " 10 10 m 90 20 l 10 30 l S";
+    for (const auto& [paintType, choice, ink] : cases) {
+        SCOPED_TRACE(choice);
+        const auto draw = [&](const std::string& drawing) {
+            const std::string file = OnePage(
+                drawing,
+                "/Pattern <</P 5 0 R>> /ExtGState <</Half <</ca .5 /CA .5>>>> /ColorSpace <</Plain [/Pattern "
+                "/DeviceRGB]>>",
+                Stream(tile, Format("/PatternType 1 /PaintType %d /TilingType 1 /BBox [0 0 20 20] /XStep 20 /YStep 20 "
+                                    "/Matrix [%s] /Resources <<>>",
+                                    paintType, turn.c_str())));
+            return PdfDocument::Open(Write("hatch.pdf", file)).Value()->Render(0, 288, 0, 2080, 800, 800);
+        };
+        std::string plain = Format("q %s 50 50 100 100 re W n %s cm ", ink, turn.c_str());
+        for (int x = 0; x < 240; x += 20)
+            for (int y = -100; y < 100; y += 20) plain += Format("q 1 0 0 1 %d %d cm %s Q ", x, y, tile.c_str());
+        const auto expected = draw(plain + "Q " + last + choice + next),
+                   found = draw(last + choice + " 50 50 100 100 re f" + next);
+        ASSERT_TRUE(expected && found);
+        int others = 0;
+        for (int y = 0; y < 800; ++y)
+            for (int x = 0; x < 800; ++x) others += expected.Value().pixel(x, y) != found.Value().pixel(x, y);
+        EXPECT_LT(others, 50);  // where rounding takes the other pixel
+    }
+}
+
 TEST_F(Pdf, GroupsBesideThePageLeaveTransparentTilesAsTheyAre) {
     const std::string tile = Stream("/Group Do 8 8 10 10 re f",
                                     "/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 20 20] /XStep 20 /YStep 20 "
