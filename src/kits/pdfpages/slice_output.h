@@ -83,6 +83,7 @@ private:
         const Object* ref;
         PictureSamples samples;
         bool interpolate;
+        bool isSoft = false;  // the picture's own soft mask; else a stencil or a colour key
     };
     /// Only what falls on the slice; null when the picture is left to the library, which scales all of it each time.
     std::optional<PlacedPicture> Place(const GfxState* state, const Object* ref, const PictureSamples& samples,

@@ -241,9 +241,9 @@ bool SliceOutput::DrawPicture(GfxState* state, const Object* ref, int width, int
     }
     const auto cover = Place(state, mask->ref, mask->samples, mask->interpolate);
     if (!cover) return false;
-    // It takes the place of the one that the page has laid on all.
+    // A picture's own soft mask takes the place of the page's; its other masks work together with the page's.
     getSplash()->saveState();
-    getSplash()->setSoftMask(nullptr);
+    if (mask->isSoft) getSplash()->setSoftMask(nullptr);
     Put(state, *picture, &*cover, write);
     getSplash()->restoreState();
     return true;
@@ -307,7 +307,7 @@ void SliceOutput::drawSoftMaskedImage(GfxState* state, Object* ref, Stream* stre
     if (IsImageOutside(state) || NeedsGreys()) return;
     const ImageOnPixels place(state);
     const SampleColours levels(*maskColours, splashModeMono8, maskWidth, maskHeight);
-    const PictureMask own{&stream->getDict()->lookupNF("SMask"), levels.Samples(), maskInterpolate};
+    const PictureMask own{&stream->getDict()->lookupNF("SMask"), levels.Samples(), maskInterpolate, true};
     const bool isPlain = !levels.Samples().levels.empty() && !maskColours->getMatteColor();
     if (!isPlain || !DrawPicture(state, ref, width, height, colours, interpolate, &own))
         SplashOutputDev::drawSoftMaskedImage(state, ref, stream, width, height, colours, interpolate, mask, maskWidth,

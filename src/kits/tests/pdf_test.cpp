@@ -513,6 +513,33 @@ TEST_F(Pdf, PicturesInSoftMasksCoverByTheirBrightness) {
             }
 }
 
+/// The page's mask lets a quarter through. Each picture is black, and its own mask takes its right half away.
+TEST_F(Pdf, OnlyAPicturesOwnSoftMaskReplacesThatOfThePage) {
+    const std::string picture = "/Subtype /Image /Width 2 /Height 1 ",
+                      grey = picture + "/BitsPerComponent 8 /ColorSpace /DeviceGray ";
+    const std::pair<const char*, int> masks[] = {{"/Mask [1 1]", 191}, {"/Mask 7 0 R", 191}, {"/SMask 8 0 R", 0}};
+    for (const auto& [mask, level] : masks) {
+        SCOPED_TRACE(mask);
+        const auto pdf = PdfDocument::Open(Write(
+            "faded.pdf",
+            MakePdf({"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 72 72]>>",
+                     "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</XObject <</P 6 0 R>> /ExtGState <</M "
+                     "<</SMask <</S /Luminosity /G 5 0 R>>>>>>>>>>",
+                     Stream("/M gs 72 0 0 72 0 0 cm /P Do"),
+                     Stream("0.25 g 0 0 72 72 re f",
+                            "/Subtype /Form /BBox [0 0 72 72] /Group <</S /Transparency /CS /DeviceGray>>"),
+                     Stream({0, 1}, grey + mask), Stream("\x40", picture + "/ImageMask true"),
+                     Stream({'\xFF', 0}, grey)})));
+        ASSERT_TRUE(pdf);
+        for (const bool gray : {false, true}) {
+            const auto drawn = pdf.Value()->Render(0, 72, 0, 0, 72, 72, {.gray = gray});
+            ASSERT_TRUE(drawn);
+            EXPECT_NEAR(qGray(drawn.Value().pixel(18, 36)), level, 1) << gray;
+            EXPECT_EQ(qGray(drawn.Value().pixel(54, 36)), 255) << gray;
+        }
+    }
+}
+
 /// The group is narrower than the page, and its place differs from slice to slice.
 TEST_F(Pdf, GroupsMixWithThePageBelowThem) {
     const auto pdf = PdfDocument::Open(
