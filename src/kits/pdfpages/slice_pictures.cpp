@@ -17,6 +17,9 @@ namespace {
 
 size_t BytesOf(SplashColorMode mode) { return mode == splashModeMono8 ? 1 : mode == splashModeRGB8 ? 3 : 4; }
 
+/// Samples of other depths reach from one byte into the next, and are left to the library.
+bool FillBytes(int bits) { return bits == 1 || bits == 2 || bits == 4 || bits == 8; }
+
 /// A colour as bitmaps of this kind store it. `colour` has the library's three functions for one.
 template <class Colour>
 std::array<uint8_t, 4> StoredIn(SplashColorMode mode, const Colour& colour) {
@@ -51,7 +54,7 @@ public:
         : m_colours(colours),
           m_mode(mode),
           m_samples{width, height, colours.getBits(), colours.getNumPixelComps(), {}, colours.getNumPixelComps()} {
-        if (m_samples.components != 1 || m_samples.bits > 8) return;
+        if (m_samples.components != 1 || !FillBytes(m_samples.bits)) return;
         const size_t bytes = BytesOf(mode);
         bool isGrey = true;
         for (int i = 0; i < 1 << m_samples.bits; ++i) {

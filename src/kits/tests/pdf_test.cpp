@@ -429,6 +429,23 @@ TEST_F(Pdf, TurnedPicturesLieAsTheLibraryDrawsThem) {
         }
 }
 
+/// No program should write them, but the library reads them.
+TEST_F(Pdf, PicturesOfOddDepthsShowTheirGreys) {
+    for (const int bits : {3, 5, 6, 7}) {
+        std::string row(static_cast<size_t>(bits), '\0');  // eight samples, of which every second is white
+        for (int i = 0; i < 8 * bits; ++i)
+            row[static_cast<size_t>(i / 8)] |= static_cast<char>(i / bits % 2 << (7 - i % 8));
+        const std::string keys =
+            Format("/Subtype /Image /Width 8 /Height 1 /BitsPerComponent %d /ColorSpace /DeviceGray", bits);
+        const auto pdf = PdfDocument::Open(
+            Write("odd.pdf", OnePage("720 0 0 720 0 0 cm /P Do", "/XObject <</P 5 0 R>>", Stream(row, keys))));
+        ASSERT_TRUE(pdf);
+        const auto drawn = pdf.Value()->Render(0, 8, 0, 0, 80, 80, {.gray = true});
+        ASSERT_TRUE(drawn) << bits;
+        for (int i = 0; i < 8; ++i) EXPECT_EQ(qGray(drawn.Value().pixel(10 * i + 5, 40)), i % 2 * 255) << bits;
+    }
+}
+
 /// The profile of a camera, wider than that of screens.
 std::string WideProfile() {
     const cmsCIExyY white{0.3127, 0.3290, 1};
