@@ -155,12 +155,14 @@ std::optional<PlacedPicture> SliceOutput::Place(const GfxState* state, const Obj
     if (!isKnown || !ref || !ref->isRef() || !m_table || samples.width <= 0 || samples.height <= 0 ||
         rowBits > kLongestRow)
         return std::nullopt;
+    // The clip's own sides in whole pixels overflow where it lies far off.
     SplashClip& clip = *getSplash()->getClip();
+    const auto within = [](double side, int size) { return static_cast<int>(std::clamp<double>(side, 0, size)); };
+    const int width = getBitmap()->getWidth(), height = getBitmap()->getHeight();
     return PlacePicture({m_pictures, *m_table, ref->getRef(), (rowBits + 7) / 8, samples.height}, samples,
                         state->getCTM(),
-                        {std::max(clip.getXMinI(), 0), std::max(clip.getYMinI(), 0),
-                         std::min(clip.getXMaxI() + 1, getBitmap()->getWidth()),
-                         std::min(clip.getYMaxI() + 1, getBitmap()->getHeight())},
+                        {within(clip.getXMin(), width), within(clip.getYMin(), height),
+                         within(std::ceil(clip.getXMax()), width), within(std::ceil(clip.getYMax()), height)},
                         interpolate);
 }
 

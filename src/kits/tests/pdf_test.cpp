@@ -446,6 +446,20 @@ TEST_F(Pdf, PicturesOfOddDepthsShowTheirGreys) {
     }
 }
 
+TEST_F(Pdf, AClipFarFromThePageLeavesNothingOfAPicture) {
+    const std::string black =
+        Stream(std::string(1, '\0'), "/Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray");
+    for (const char* const corner : {"-9000000000 0", "9000000000 0", "0 -9000000000", "0 9000000000"}) {
+        const auto pdf =
+            PdfDocument::Open(Write("far.pdf", OnePage(Format("%s 720 720 re W n 720 0 0 720 0 0 cm /P Do", corner),
+                                                       "/XObject <</P 5 0 R>>", black)));
+        ASSERT_TRUE(pdf);
+        const auto drawn = pdf.Value()->Render(0, 72, 0, 0, 720, 720, {.gray = true, .smooth = false});
+        ASSERT_TRUE(drawn) << corner;
+        EXPECT_EQ(drawn.Value().pixelColor(360, 360), QColor(Qt::white)) << corner;
+    }
+}
+
 /// The profile of a camera, wider than that of screens.
 std::string WideProfile() {
     const cmsCIExyY white{0.3127, 0.3290, 1};
