@@ -27,9 +27,10 @@ struct PlacedPicture {
     Run RunOf(int y) const {
         return covered.empty() ? Run{0, area.right - area.left} : covered[static_cast<size_t>(y)];
     }
-    /// Both from the area's corner.
+    /// `x` and `y` count from the area's corner. An empty run may begin behind the last pixel of its row.
     const uint8_t* At(int x, int y) const {
-        return &pixels[(static_cast<size_t>(y) * Columns() + static_cast<size_t>(x)) * static_cast<size_t>(planes)];
+        return pixels.data() +
+               (static_cast<size_t>(y) * Columns() + static_cast<size_t>(x)) * static_cast<size_t>(planes);
     }
     uint8_t* At(int x, int y) { return const_cast<uint8_t*>(std::as_const(*this).At(x, y)); }
 };

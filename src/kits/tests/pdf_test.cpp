@@ -397,7 +397,8 @@ TEST_F(Pdf, TurnedPicturesLieAsTheLibraryDrawsThem) {
         {"by 3 degrees", "599 31 -21 399 60 100"},     {"by 40 degrees", "306 257 -171 204 250 60"},
         {"by 100 degrees", "-87 492 -328 -58 600 90"}, {"by 200 degrees", "-564 -205 137 -376 640 640"},
         {"mirrored", "-500 90 70 400 600 90"},         {"slanted", "400 0 200 400 50 100"},
-        {"hardly at all", "600 0.6 -0.4 400 60 100"},  {"in a limit", "599 31 -21 399 60 100"}};
+        {"hardly at all", "600 0.6 -0.4 400 60 100"},  {"in a limit", "599 31 -21 399 60 100"},
+        {"over the edge", "306 257 -171 204 800 60"}};
     for (const auto& [name, place] : places)
         for (const auto& [space, components] : {std::pair("/DeviceRGB", 3), {"/DeviceGray", 1}, {"/DeviceCMYK", 4}}) {
             SCOPED_TRACE(Format("%s %s", name, space));
