@@ -5,12 +5,12 @@
 #include <functional>
 #include <vector>
 
-/// What pixels of three or four parts become, between the points of a grid. The library works off a colour profile anew
-/// for each pixel, which takes longer than all the rest.
+/// Converts pixels of three or four components (`parts`) by interpolating in a grid of colours that were converted
+/// once. The library works off a colour profile anew for each pixel, which takes longer than the rest of the drawing.
 class ColourTable {
 public:
-    /// `convert` writes `bytes` for each pixel.
-    /// That is called for so many pixels: Size().
+    /// `convert` is the exact conversion, which writes `bytes` for each pixel. It is called once, for the Size(parts)
+    /// points of the grid.
     ColourTable(int parts, int bytes, const std::function<void(uint8_t* pixels, uint8_t* to, int count)>& convert);
     void Convert(const uint8_t* pixels, uint8_t* to, int count) const;
     static constexpr size_t Size(int parts) {
@@ -21,7 +21,7 @@ private:
     static constexpr uint32_t kThree = 52, kFour = 18;  // points along each side, on whole values
     struct Place {
         uint32_t point;  // of the grid, below the value
-        uint32_t share;  // of the next one, in 256
+        uint32_t share;  // of the next point, in 256ths
     };
     template <size_t kParts, size_t kBytes>
     void ConvertAll(const uint8_t* pixels, uint8_t* to, int count) const;

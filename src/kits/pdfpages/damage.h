@@ -4,13 +4,13 @@
 
 class Stream;
 
-// Damaged pages are drawn as far as they can be read. What the library says about it is kept, for the thread that
-// draws.
+// Damaged pages are drawn as far as they can be read. The library's first message about damage is kept, for each
+// drawing thread by itself.
 
-/// From now on; all else that the library reports is dropped.
+/// Begins to keep the library's messages about damage; its other messages are dropped.
 void WatchDamage();
-/// What was wrong since the last call of this thread; empty: nothing that shows.
+/// The first damage that this thread met since its last call; empty: none that would show on the page.
 std::string TakeDamage();
-/// Reads the compressed bytes once more for their checksum, which the library passes over: false when they were
-/// changed.
+/// False when a Flate stream doesn't match its checksum. The library ignores that checksum, so the stream is unpacked
+/// once more here.
 bool IsUnchanged(Stream& stream);

@@ -6,11 +6,11 @@
 #include <cstdint>
 #include <memory>
 
-/// Unpacks a JPEG picture to the bytes that the PDF library gives for it. That one reads the file byte for byte, which
-/// takes several times as long.
+/// Unpacks a JPEG picture to the bytes that the PDF library gives for it. The library reads the file byte for byte,
+/// which takes several times as long.
 class JpegPicture {
 public:
-    /// Null where the stream is of another kind or damaged, which is left to the library. The stream has to stay.
+    /// Null where the stream is no JPEG or damaged: the library then unpacks it. The stream must outlive the result.
     static std::unique_ptr<JpegPicture> Open(Stream& stream);
     virtual ~JpegPicture() = default;
     /// Returns how many there were; fewer only at the end.

@@ -172,15 +172,22 @@ public:
     PdfPixels Draw(const PdfPagesOrder& order, uint8_t* pixels, std::string& damage) {
         if (!m_document.isOk() || order.page < 0 || order.page >= m_document.getNumPages()) return PdfPixels::Failed;
         SliceOutput& output = OutputFor(order);
-        damage = m_drawing.Draw(m_document, output, order);
+        // The library moves a thin level line onto the nearest row, but drops it first where all of it lies above the
+        // bitmap: the row above the slice is drawn as well, and skipped.
+        const int above = order.y > 0 ? 1 : 0;
+        PdfPagesOrder taller = order;
+        taller.y -= above, taller.height += above;
+        damage = m_drawing.Draw(m_document, output, taller);
         if (output.HasGreys()) return PdfPixels::Greys;
         SplashBitmap* const drawn = output.getBitmap();
         const bool dots = order.wanted == PdfPixels::Dots;
         if (!drawn || !drawn->getDataPtr() || (!dots && !drawn->getAlphaPtr()) || drawn->getWidth() != order.width ||
-            drawn->getHeight() != order.height)
+            drawn->getHeight() != taller.height)
             return PdfPixels::Failed;
-        const Drawn slice{drawn->getDataPtr(), drawn->getAlphaPtr(), static_cast<size_t>(drawn->getRowSize()),
-                          static_cast<size_t>(order.width), static_cast<size_t>(order.height)};
+        const Drawn slice{drawn->getDataPtr() + above * drawn->getRowSize(),
+                          dots ? nullptr : drawn->getAlphaPtr() + above * order.width,
+                          static_cast<size_t>(drawn->getRowSize()), static_cast<size_t>(order.width),
+                          static_cast<size_t>(order.height)};
         if (dots) return CopyDots(slice.pixels, slice.stride * slice.height, pixels);
         if (order.wanted == PdfPixels::Colours) return CopyColours(slice, pixels);
         const PdfPixels found = PackDots(slice, pixels);

@@ -9,17 +9,17 @@
 #include "kits/pdfpages/protocol.h"
 #include "kits/pdfpages/slice_output.h"
 
-/// Switches the layers that are told apart for screen and paper to what is printed.
+/// A layer may be visible on the screen and not on paper, or the reverse: sets each such layer as it is on paper.
 void ShowPaperLayers(PDFDoc& document);
 
-/// Draws slices of the pages of one file. All threads share it, each with its own document: the commands of a page are
-/// read whole only once.
+/// Draws slices of the pages of one file. All threads share one PageDrawing, each with its own document, so that the
+/// commands of a page are unpacked and searched only once. slice_output.h says where this leans on the library.
 class PageDrawing {
 public:
-    /// `memory`: what the program may take.
+    /// `memory`: bytes that the program may take; a quarter of them is for unpacked pictures.
     explicit PageDrawing(uint64_t memory) : m_pictures(memory / 4) {}
     PictureStore& Pictures() { return m_pictures; }
-    /// Returns what is wrong with the page, so that something may be missing in the drawing; else nothing.
+    /// Draws the slice on the bitmap of `output`. Returns why something may be missing in it; empty for a sound page.
     std::string Draw(PDFDoc& document, SliceOutput& output, const PdfPagesOrder& order);
 
 private:
@@ -32,6 +32,6 @@ private:
     PictureStore m_pictures;
     std::mutex m_mutex;
     int m_number = 0;  // of the page that was read last
-    std::shared_ptr<const PageContents> m_contents;  // null: it has to be read anew for every slice
+    std::shared_ptr<const PageContents> m_contents;  // null: the library reads the whole page for every slice
     std::string m_damage;
 };

@@ -16,10 +16,10 @@ struct PlacedPicture {
     struct Run {
         int begin, end;
     };
-    SliceArea area;  // all that it covers, within the limits
+    SliceArea area;  // the box around the picture, cut to the limits that PlacePicture was given
     int planes;
-    std::vector<uint8_t> pixels;  // of the area, each with so many planes
-    std::vector<Run> covered;     // of each row, from the area's left; empty: all of it
+    std::vector<uint8_t> pixels;  // of the area, row by row, `planes` bytes each
+    std::vector<Run> covered;     // for each row the picture's pixels, from the area's left; empty: the whole area
 
     bool IsEmpty() const { return area.left >= area.right || area.top >= area.bottom; }
     size_t Columns() const { return static_cast<size_t>(area.right - area.left); }
@@ -27,14 +27,16 @@ struct PlacedPicture {
     Run RunOf(int y) const {
         return covered.empty() ? Run{0, area.right - area.left} : covered[static_cast<size_t>(y)];
     }
-    /// Both from the area's corner.
+    /// `x` and `y` count from the area's corner. An empty run may begin behind the last pixel of its row.
     const uint8_t* At(int x, int y) const {
-        return &pixels[(static_cast<size_t>(y) * Columns() + static_cast<size_t>(x)) * static_cast<size_t>(planes)];
+        return pixels.data() +
+               (static_cast<size_t>(y) * Columns() + static_cast<size_t>(x)) * static_cast<size_t>(planes);
     }
     uint8_t* At(int x, int y) { return const_cast<uint8_t*>(std::as_const(*this).At(x, y)); }
 };
 
-/// Only what falls into the limits, at any angle and slant. The library would scale the whole picture for every slice.
-/// `matrix` places a square of one unit, with the end of the picture at its origin. Null: this is left to the library.
+/// Scales, turns and slants the part of a picture that falls into `limits`; the library would scale the whole picture
+/// for every slice. `matrix` places a square of one unit, whose origin is the left end of the picture's last row.
+/// Null: the library has to draw this picture.
 std::optional<PlacedPicture> PlacePicture(PictureRows rows, const PictureSamples& samples, const double* matrix,
                                           const SliceArea& limits, bool interpolate);

@@ -6,14 +6,14 @@
 
 #include "kits/pdfpages/picture_store.h"
 
-/// How the samples of a picture are stored, and what becomes of them before they are mixed.
+/// How the samples of a picture are stored, and which bytes they stand for when the picture is scaled.
 struct PictureSamples {
     int width, height;
     int bits;        // 1, 2, 4 or 8; below 8 there are levels
     int components;  // of a pixel; one when there are levels
     /// For each value of a picture with one component the `planes` bytes that it stands for.
     std::vector<std::array<uint8_t, 4>> levels;
-    int planes;  // bytes of a pixel from here on
+    int planes;  // bytes of a scaled pixel
 
     /// The value of a pixel in a row with levels.
     uint8_t ValueAt(const uint8_t* row, size_t x) const {
@@ -23,12 +23,12 @@ struct PictureSamples {
     }
 };
 
-/// A part of the picture when it is scaled to the whole size.
+/// The size to which the whole picture is scaled, and the rectangle of the result that is wanted.
 struct ScaledPart {
     int wholeWidth, wholeHeight;
     int left, top, width, height;
 };
 
-/// The mean of all pixels that fall on one, so that thin lines keep their ink. Enlarged pictures are `soft` or have
-/// square pixels. Parts fit together to the same picture.
+/// A reduced picture gets the mean of all pixels that fall on one, so that thin lines keep their ink. An enlarged one
+/// is interpolated when `soft`, else it has square pixels. Parts fit together to the same picture, however it is cut.
 std::vector<uint8_t> ScalePicture(PictureRows rows, const PictureSamples& samples, const ScaledPart& part, bool soft);

@@ -14,11 +14,11 @@
 
 class XRef;
 
-/// The rows of the pictures of one file, as their streams give them. All threads share it: each picture is unpacked
-/// from the top down only once, however many slices show it.
+/// The rows of the pictures of one file, as their streams give them. All threads share the store: each picture is
+/// unpacked from the top down only once, however many slices show it.
 class PictureStore {
 public:
-    /// `most`: bytes that are kept.
+    /// `most`: bytes of rows that are kept; beyond that the oldest are dropped.
     explicit PictureStore(size_t most) : m_most(most) {}
 
 private:
@@ -47,7 +47,7 @@ private:
 class PictureRows {
 public:
     PictureRows(PictureStore& store, XRef& table, Ref picture, size_t rowBytes, int height);
-    /// Whether any order of rows is quick; else it's only that from the top down.
+    /// True when the store can hold the whole picture: rows then come quickly in any order, else only top down.
     bool FitsStore() const { return m_fits; }
     /// Valid until the next call. What the stream lacks is filled with ones.
     const uint8_t* Row(int y);

@@ -4,7 +4,8 @@
 #include <cstdint>
 
 // What the program "pdfpages" and PdfDocument say to each other: messages over a socket that keeps their borders,
-// pixels through shared memory. The first message holds the sizes below and then "password\0path\0".
+// pixels through shared memory. The first message is a PdfPagesStart and then "password\0path\0". After it each
+// PdfPagesOrder gets one PdfPagesAnswer, in any order.
 
 struct PdfPagesStart {
     uint64_t memory;   // bytes that the program may take, beside the shared ones
@@ -19,23 +20,24 @@ enum class PdfPixels : uint32_t {
     Colours,  // four bytes a pixel
 };
 
-/// A part of a page, for one slot of the shared memory.
+/// Asks for a slice: a rectangle of a page, in pixels, to be drawn into one slot of the shared memory.
 struct PdfPagesOrder {
     uint32_t slot;
     int32_t page;  // from 0
     double dpi;
     int32_t x, y, width, height;
     PdfPixels wanted;
-    uint8_t smooth, smoothLines;  // letters, and all else
-    uint32_t usualWork;           // microseconds; where it takes far more, a row of it is drawn again for the time
+    uint8_t smooth, smoothLines;  // soft edges for letters, and for all else
+    uint32_t usualWork;           // microseconds; a slice that takes twice as long or more gets its `reading` measured
 };
 
-/// Greys may come as dots. Where dots are wanted and don't suffice the answer is Greys, and nothing was drawn.
+/// An order for Greys is answered with Dots when the slice is only black and white. An order for Dots is answered with
+/// Greys when the slice needs greys; nothing was drawn then, and the slice has to be ordered again.
 struct PdfPagesAnswer {
     uint32_t slot;
     PdfPixels pixels;
-    uint32_t work;          // microseconds, without what is done only once for a page
-    uint32_t reading;       // what of it goes to the page's commands, whatever is drawn; 0: not found out
+    uint32_t work;          // microseconds for the slice, without what is done only once for a page
+    uint32_t reading;       // the share of `work` that even one row costs: reading the commands; 0: not measured
     char damage[100];       // why something may be missing, ended by a zero; else empty
 };
 

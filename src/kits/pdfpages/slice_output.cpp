@@ -38,6 +38,19 @@ double ReachOfLines(const GfxState* state) {
     return scale * state->getLineWidth() * std::max(2.0, state->getMiterLimit()) + 2;
 }
 
+/// A tile begins with plain lines and in black, as in the library's picture of a tile, whatever the page drew last. A
+/// pattern without colours of its own keeps the one that it was chosen with.
+void ResetForTiles(OutputDev& output, GfxState* state) {
+    state->setLineDash({}, 0), output.updateLineDash(state);
+    state->setLineWidth(1), output.updateLineWidth(state);
+    state->setLineCap(0), output.updateLineCap(state);
+    state->setLineJoin(0), output.updateLineJoin(state);
+    state->setMiterLimit(10), output.updateMiterLimit(state);
+    // The library has put the right colours into the state, but hasn't told all of them to the output.
+    output.updateFillColor(state);
+    output.updateStrokeColor(state);
+}
+
 }  // namespace
 
 /// Tiles that follow each other within a pixel can't be told apart, and there may be billions of them. One then stands
@@ -442,6 +455,7 @@ bool SliceOutput::tilingPatternFill(GfxState* state, Gfx* gfx, Catalog* catalog,
         state->getUserClipBBox(&limits[0], &limits[1], &limits[2], &limits[3]);
         beginTransparencyGroup(state, limits, nullptr, true, false, false);
     }
+    ResetForTiles(*this, state);  // the library restores the page's state after the pattern
     for (int y = y0; y < y1; ++y) {
         const auto [begin, end] = isLimited ? shown.In(y, x0, x1) : std::pair(x0, x1);
         for (int x = begin; x < end; ++x) {

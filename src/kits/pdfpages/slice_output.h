@@ -13,8 +13,38 @@
 #include "kits/pdfpages/colour_table.h"
 #include "kits/pdfpages/picture_placing.h"
 
-/// Draws slices of pages. What lies outside the slice is left out before any work is done for it, so that many slices
-/// cost little more than one.
+// The PDF library reads a page and calls SliceOutput for each thing on it. This room leans on the order of those calls,
+// and on other habits that the library doesn't promise. After a change of its version, the tests named here tell
+// whether it still fits (kits/tests/pdf_test.cpp; all of them: `kits_tests --gtest_filter='Pdf.*'`).
+//
+// - Shadings. When a `…ShadedFill` answers false, the library draws the shading by calls of `fill`, and the next
+//   `restoreState` is the shading's end. LengthenStrip and WidenSurroundings know the order of those paths' points.
+//     ShadingsThatLetTheGroundShowAreEven
+// - Groups. `paintTransparencyGroup` means the group that ended last, and `beginTransparencyGroup` shifts the state's
+//   matrix by the corner of the group's bitmap.
+//     GroupsMixWithThePageBelowThem, GroupsBesideThePageLeaveTransparentTilesAsTheyAre
+// - Patterns. Before `tilingPatternFill` the library saves the state, clips to the area and puts the tiles' colours
+//   into the state; afterwards it restores the state.
+//     TurnedTilesAreDrawnAsWhatTheyShow, TurnedTilesTakeNothingFromThePagesLastLine, TilesBelowAPixelAreJoined
+// - Type 3 letters. `endType3Char` comes only after a `beginType3Char` that answered false.
+//     LettersThatArePicturesShow
+// - One bit a pixel. Each colour, opacity and blend mode is told by an `update…` before anything is drawn with it, and
+//   the library's least line width overrides its rule for thin lines (TrueLineWidth).
+//     DotsAndGreysShowTheSame, LinesKeepTheirWidthWhateverTheScaleOfTheContent
+// - Pictures. A named picture may be skipped, but an inline one has to be read, since the page's commands go on behind
+//   its bytes. Pictures that are drawn here must come out as the library's own.
+//     PartsShowAllThatFallsOnThem, TurnedPicturesLieAsTheLibraryDrawsThem, ScansKeepTheirDotsInTheirOwnResolution,
+//     OnlyAPicturesOwnSoftMaskReplacesThatOfThePage
+// - Pages. PageDrawing::Draw takes the library's steps for a page itself: `startPage`, the commands, the annotations.
+//     PagesAreDrawnAsTheyPrint, PartsShowAllThatFallsOnThem
+// - Edges of slices. The library moves a thin line by less than a row, so one more row above a slice is enough
+//   (main.cpp).
+//     ThinLevelLinesShowWhereSlicesMeet, PartsFitTogetherToTheSamePicture
+// - Damage. Harmless messages of the library are known by their first words (damage.cpp).
+//     DamagedPagesAreTold, SoundPagesAreNotCalledDamaged
+
+/// Draws slices of pages. Whatever lies outside the slice is left out before any work is done for it, so that many
+/// slices cost little more than one.
 class SliceOutput : public SplashOutputDev {
 public:
     SliceOutput(SplashColorMode mode, SplashColor& paper, PictureStore& pictures)
@@ -22,7 +52,8 @@ public:
           m_pictures(pictures),
           m_dots(mode == splashModeMono1) {}
 
-    /// In one bit a pixel: the slice holds what needs greys, and the drawing is worth nothing.
+    /// True when the slice was drawn in one bit a pixel but holds something that needs greys: the bitmap is then
+    /// unfinished, and the slice has to be ordered again in greys.
     bool HasGreys() const { return m_hasGreys; }
     void startPage(int number, GfxState* state, XRef* table) override;
     void updateFillColor(GfxState* state) override;
@@ -42,7 +73,7 @@ public:
     bool useShadedFills(int) override { return true; }
     void restoreState(GfxState* state) override;
 
-    /// The page stays transparent: its reader lays it on white, which is quicker where it is empty.
+    /// Leaves the bitmap transparent. main.cpp lays it on white, and is quicker than the library in empty areas.
     void endPage() override {}
     void stroke(GfxState* state) override;
     void fill(GfxState* state) override;
@@ -68,66 +99,72 @@ public:
 private:
     class TrueLineWidth;
     class ImageOnPixels;
+    /// True when a box, grown by `around` pixels, misses the bitmap that is being drawn on.
     bool IsOutside(double left, double top, double right, double bottom, double around);
     bool IsPathOutside(GfxState* state, double around);
     bool IsImageOutside(GfxState* state);
     bool IsBoxOutside(GfxState* state, const double* box, double around);
     bool IsLetterOutside(GfxState* state, double x, double y);
-    /// The part of a group that the limits leave; nothing else of it is needed, and pages may have thousands of groups
-    /// of their own size.
+    /// The part of a group's box that lies within the clip. Only that part needs a bitmap, and a page may have
+    /// thousands of groups as large as itself.
     std::array<double, 4> ShownOf(const GfxState* state, const double* box) const;
 
     /// Turns pixels of a picture into those of the bitmap.
     using WriteColours = std::function<void(uint8_t* pixels, int count, uint8_t* to)>;
+    /// Says how much each pixel of a picture covers.
     struct PictureMask {
         const Object* ref;
         PictureSamples samples;
         bool interpolate;
+        bool isSoft = false;  // the picture's own soft mask; else a stencil or a colour key
     };
-    /// Only what falls on the slice; null when the picture is left to the library, which scales all of it each time.
+    /// Scales and turns the part of a picture that falls on the slice. Null when the picture is left to the library,
+    /// which scales the whole picture for each slice.
     std::optional<PlacedPicture> Place(const GfxState* state, const Object* ref, const PictureSamples& samples,
                                        bool interpolate);
-    /// `mask`: how much each of its pixels covers; null: all of them do.
+    /// Draws a placed picture on the bitmap. `mask`: how much each of its pixels covers; null: the picture is opaque.
     void Put(GfxState* state, PlacedPicture& picture, const PlacedPicture* mask, const WriteColours& write);
-    /// The same where what lies below shows, or something else limits it.
+    /// The slower way of Put, through the library: where the ground shows through, or a path clips the picture.
     void Blend(PlacedPicture& picture, const PlacedPicture* mask, const WriteColours& write);
-    /// Covers all but what has a colour from this range. Null where a pixel has several parts.
+    /// The mask for a colour key: it hides the pixels whose value lies in `range`. Null for pictures of several
+    /// components, as RGB, or of more than 8 bits.
     static std::optional<PictureMask> WithoutColours(const GfxImageColorMap& colours, const int* range,
                                                      const Object* ref, int width, int height);
-    /// Null where the colours of a picture have no profile, or too few pixels had it so far.
+    /// The table for a picture's colour profile. Null without a profile, and until so many `pixels` were drawn with
+    /// that profile that making a table pays.
     const ColourTable* TableFor(GfxImageColorMap& colours, size_t pixels);
-    /// False when it is left to the library.
+    /// False when nothing was drawn and the library has to draw the picture.
     bool DrawPicture(GfxState* state, const Object* ref, int width, int height, GfxImageColorMap* colours,
                      bool interpolate, const PictureMask* mask);
 
-    /// Always false: the library draws the shading in parts that overlap. Where what lies below shows through them they
-    /// need a group, which lasts until the state that is saved for each shading comes back.
+    /// Always answers false, on which the library draws the shading as many fills that overlap. In a transparent
+    /// shading the overlaps would show, so a group is begun for the fills; restoreState ends that group.
     bool ComesInParts(GfxState* state);
-    /// What lies around a round shading is drawn as the limits without the circle. Where they are within the circle,
-    /// their edge would show as a line.
+    /// The library fills the surroundings of a radial shading as the clip's box minus the circle. Where that box lies
+    /// within the circle its edge would show as a line, so the box in the current path is made larger.
     void WidenSurroundings(GfxState* state);
-    /// An even shading is drawn in strips that end at the limits. One that reaches around a corner of them would leave
-    /// it out, and every slice has its own corners.
+    /// The library draws an axial shading in strips that end at the clip's box. A strip across a corner of that box
+    /// would leave the corner blank, in every slice, so the strip in the current path is made longer at both ends.
     void LengthenStrip(GfxState* state);
 
-    /// What can show greys; true when dots are drawn, which then end.
+    /// Called for everything that can show greys. True in one bit a pixel: HasGreys is then set, which stops the page.
     bool NeedsGreys() { return m_dots && (m_hasGreys = true); }
 
     PictureStore& m_pictures;
     struct ProfileTable {
         std::unique_ptr<ColourTable> table;
-        size_t pixels = 0;  // that were converted
+        size_t pixels = 0;  // that were drawn with this profile so far
     };
     std::map<std::pair<int, bool>, ProfileTable> m_tables;  // by the object of the profile; true: to greys
-    XRef* m_table = nullptr;
-    const bool m_dots;
+    XRef* m_table = nullptr;                                // the file's objects
+    const bool m_dots;                                      // one bit a pixel
     bool m_hasGreys = false;
-    int m_tiles = 0;                // patterns that are being drawn, which have places of their own
-    std::vector<bool> m_groups;     // that are being drawn; true: outside of the slice
-    bool m_isGroupOutside = false;  // the one that was drawn last
-    bool m_isShading = false;       // in a group of its own
-    bool m_isRound = false;         // a round shading that comes in parts
-    int m_letters = 0;              // that are being made from drawings, each as a mask of its own
-    /// By so much the strips of an even shading go on at their ends; both 0 when none is drawn.
+    int m_tiles = 0;                // depth of patterns that the library is drawing, on bitmaps of their own
+    std::vector<bool> m_groups;     // for each open transparency group: it lies outside of the slice
+    bool m_isGroupOutside = false;  // the same for the group that ended last
+    bool m_isShading = false;       // ComesInParts has begun a group
+    bool m_isRound = false;         // the fills that come now are those of a radial shading
+    int m_letters = 0;              // depth of Type 3 letters that are being drawn, each as a mask of its own
+    /// What LengthenStrip adds to each end of a strip; both 0 while no axial shading is drawn.
     double m_alongX = 0, m_alongY = 0;
 };

@@ -17,6 +17,9 @@ namespace {
 
 size_t BytesOf(SplashColorMode mode) { return mode == splashModeMono8 ? 1 : mode == splashModeRGB8 ? 3 : 4; }
 
+/// Samples of other depths reach from one byte into the next, and are left to the library.
+bool FillBytes(int bits) { return bits == 1 || bits == 2 || bits == 4 || bits == 8; }
+
 /// A colour as bitmaps of this kind store it. `colour` has the library's three functions for one.
 template <class Colour>
 std::array<uint8_t, 4> StoredIn(SplashColorMode mode, const Colour& colour) {
@@ -51,7 +54,7 @@ public:
         : m_colours(colours),
           m_mode(mode),
           m_samples{width, height, colours.getBits(), colours.getNumPixelComps(), {}, colours.getNumPixelComps()} {
-        if (m_samples.components != 1 || m_samples.bits > 8) return;
+        if (m_samples.components != 1 || !FillBytes(m_samples.bits)) return;
         const size_t bytes = BytesOf(mode);
         bool isGrey = true;
         for (int i = 0; i < 1 << m_samples.bits; ++i) {
@@ -152,12 +155,14 @@ std::optional<PlacedPicture> SliceOutput::Place(const GfxState* state, const Obj
     if (!isKnown || !ref || !ref->isRef() || !m_table || samples.width <= 0 || samples.height <= 0 ||
         rowBits > kLongestRow)
         return std::nullopt;
+    // The clip's own sides in whole pixels overflow where it lies far off.
     SplashClip& clip = *getSplash()->getClip();
+    const auto within = [](double side, int size) { return static_cast<int>(std::clamp<double>(side, 0, size)); };
+    const int width = getBitmap()->getWidth(), height = getBitmap()->getHeight();
     return PlacePicture({m_pictures, *m_table, ref->getRef(), (rowBits + 7) / 8, samples.height}, samples,
                         state->getCTM(),
-                        {std::max(clip.getXMinI(), 0), std::max(clip.getYMinI(), 0),
-                         std::min(clip.getXMaxI() + 1, getBitmap()->getWidth()),
-                         std::min(clip.getYMaxI() + 1, getBitmap()->getHeight())},
+                        {within(clip.getXMin(), width), within(clip.getYMin(), height),
+                         within(std::ceil(clip.getXMax()), width), within(std::ceil(clip.getYMax()), height)},
                         interpolate);
 }
 
@@ -241,9 +246,9 @@ bool SliceOutput::DrawPicture(GfxState* state, const Object* ref, int width, int
     }
     const auto cover = Place(state, mask->ref, mask->samples, mask->interpolate);
     if (!cover) return false;
-    // It takes the place of the one that the page has laid on all.
+    // A picture's own soft mask takes the place of the page's; its other masks work together with the page's.
     getSplash()->saveState();
-    getSplash()->setSoftMask(nullptr);
+    if (mask->isSoft) getSplash()->setSoftMask(nullptr);
     Put(state, *picture, &*cover, write);
     getSplash()->restoreState();
     return true;
@@ -307,7 +312,7 @@ void SliceOutput::drawSoftMaskedImage(GfxState* state, Object* ref, Stream* stre
     if (IsImageOutside(state) || NeedsGreys()) return;
     const ImageOnPixels place(state);
     const SampleColours levels(*maskColours, splashModeMono8, maskWidth, maskHeight);
-    const PictureMask own{&stream->getDict()->lookupNF("SMask"), levels.Samples(), maskInterpolate};
+    const PictureMask own{&stream->getDict()->lookupNF("SMask"), levels.Samples(), maskInterpolate, true};
     const bool isPlain = !levels.Samples().levels.empty() && !maskColours->getMatteColor();
     if (!isPlain || !DrawPicture(state, ref, width, height, colours, interpolate, &own))
         SplashOutputDev::drawSoftMaskedImage(state, ref, stream, width, height, colours, interpolate, mask, maskWidth,

@@ -5,7 +5,7 @@
 /// Microseconds that this thread has worked, without what is done once for all slices of a page.
 uint32_t TimeOfWork();
 
-/// Lasts as long as such a thing is done.
+/// While a DoneOnce lives, its thread's time doesn't count for TimeOfWork: put one around work that serves all slices.
 class DoneOnce {
 public:
     DoneOnce() : m_start(TimeOfWork()) {}

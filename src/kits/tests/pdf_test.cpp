@@ -267,6 +267,31 @@ TEST_F(Pdf, PartsFitTogetherToTheSamePicture) {
     }
 }
 
+TEST_F(Pdf, ThinLevelLinesShowWhereSlicesMeet) {
+    constexpr int kLines = 20;  // side by side, each a little higher, from below the middle of the page to above it
+    for (const char* const line : {"0.2 w 0 0 m 20 0 l S", "0 0 20 0.2 re f"}) {
+        std::string drawing;
+        for (int i = 0; i < kLines; ++i) drawing += Format("q 1 0 0 1 %d %f cm %s Q ", 30 * i, 359.03 + 0.1 * i, line);
+        const auto pdf = PdfDocument::Open(Write("rules.pdf", OnePage(drawing)));
+        ASSERT_TRUE(pdf);
+        for (const PdfRenderOptions& options : {PdfRenderOptions{.gray = true, .smooth = false}, {.gray = true}, {}}) {
+            SCOPED_TRACE(Format("%s, grey %d, smooth %d", line, options.gray, options.smooth));
+            const auto whole = pdf.Value()->Render(0, 72, 0, 350, 720, 20, options);
+            ASSERT_TRUE(whole);
+            for (int i = 0; i < kLines; ++i) {
+                int darkest = 255;
+                for (int y = 0; y < 20; ++y) darkest = std::min(darkest, qGray(whole.Value().pixel(30 * i + 10, y)));
+                EXPECT_LT(darkest, 255) << i;
+            }
+            for (const int top : {0, 10}) {
+                const auto half = pdf.Value()->Render(0, 72, 0, 350 + top, 720, 10, options);
+                ASSERT_TRUE(half);
+                EXPECT_TRUE(half.Value() == whole.Value().copy(0, top, 720, 10)) << top;
+            }
+        }
+    }
+}
+
 /// Also in strips, turned, and with sizes that were rounded.
 TEST_F(Pdf, ScansKeepTheirDotsInTheirOwnResolution) {
     constexpr int kDpi = 300, kWidth = 64, kHeight = 48, kLeft = 25, kStrips = 3;
@@ -372,7 +397,8 @@ TEST_F(Pdf, TurnedPicturesLieAsTheLibraryDrawsThem) {
         {"by 3 degrees", "599 31 -21 399 60 100"},     {"by 40 degrees", "306 257 -171 204 250 60"},
         {"by 100 degrees", "-87 492 -328 -58 600 90"}, {"by 200 degrees", "-564 -205 137 -376 640 640"},
         {"mirrored", "-500 90 70 400 600 90"},         {"slanted", "400 0 200 400 50 100"},
-        {"hardly at all", "600 0.6 -0.4 400 60 100"},  {"in a limit", "599 31 -21 399 60 100"}};
+        {"hardly at all", "600 0.6 -0.4 400 60 100"},  {"in a limit", "599 31 -21 399 60 100"},
+        {"over the edge", "306 257 -171 204 800 60"}};
     for (const auto& [name, place] : places)
         for (const auto& [space, components] : {std::pair("/DeviceRGB", 3), {"/DeviceGray", 1}, {"/DeviceCMYK", 4}}) {
             SCOPED_TRACE(Format("%s %s", name, space));
@@ -402,6 +428,37 @@ TEST_F(Pdf, TurnedPicturesLieAsTheLibraryDrawsThem) {
                     EXPECT_TRUE(part.Value() == drawn.Value().copy(dpi, 3 * dpi + 1, 8 * dpi, 2 * dpi)) << dpi;
                 }
         }
+}
+
+/// No program should write them, but the library reads them.
+TEST_F(Pdf, PicturesOfOddDepthsShowTheirGreys) {
+    for (const int bits : {3, 5, 6, 7}) {
+        std::string row(static_cast<size_t>(bits), '\0');  // eight samples, of which every second is white
+        for (int i = 0; i < 8 * bits; ++i)
+            row[static_cast<size_t>(i / 8)] |= static_cast<char>(i / bits % 2 << (7 - i % 8));
+        const std::string keys =
+            Format("/Subtype /Image /Width 8 /Height 1 /BitsPerComponent %d /ColorSpace /DeviceGray", bits);
+        const auto pdf = PdfDocument::Open(
+            Write("odd.pdf", OnePage("720 0 0 720 0 0 cm /P Do", "/XObject <</P 5 0 R>>", Stream(row, keys))));
+        ASSERT_TRUE(pdf);
+        const auto drawn = pdf.Value()->Render(0, 8, 0, 0, 80, 80, {.gray = true});
+        ASSERT_TRUE(drawn) << bits;
+        for (int i = 0; i < 8; ++i) EXPECT_EQ(qGray(drawn.Value().pixel(10 * i + 5, 40)), i % 2 * 255) << bits;
+    }
+}
+
+TEST_F(Pdf, AClipFarFromThePageLeavesNothingOfAPicture) {
+    const std::string black =
+        Stream(std::string(1, '\0'), "/Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray");
+    for (const char* const corner : {"-9000000000 0", "9000000000 0", "0 -9000000000", "0 9000000000"}) {
+        const auto pdf =
+            PdfDocument::Open(Write("far.pdf", OnePage(Format("%s 720 720 re W n 720 0 0 720 0 0 cm /P Do", corner),
+                                                       "/XObject <</P 5 0 R>>", black)));
+        ASSERT_TRUE(pdf);
+        const auto drawn = pdf.Value()->Render(0, 72, 0, 0, 720, 720, {.gray = true, .smooth = false});
+        ASSERT_TRUE(drawn) << corner;
+        EXPECT_EQ(drawn.Value().pixelColor(360, 360), QColor(Qt::white)) << corner;
+    }
 }
 
 /// The profile of a camera, wider than that of screens.
@@ -486,6 +543,33 @@ TEST_F(Pdf, PicturesInSoftMasksCoverByTheirBrightness) {
                             << x;
                 }
             }
+}
+
+/// The page's mask lets a quarter through. Each picture is black, and its own mask takes its right half away.
+TEST_F(Pdf, OnlyAPicturesOwnSoftMaskReplacesThatOfThePage) {
+    const std::string picture = "/Subtype /Image /Width 2 /Height 1 ",
+                      grey = picture + "/BitsPerComponent 8 /ColorSpace /DeviceGray ";
+    const std::pair<const char*, int> masks[] = {{"/Mask [1 1]", 191}, {"/Mask 7 0 R", 191}, {"/SMask 8 0 R", 0}};
+    for (const auto& [mask, level] : masks) {
+        SCOPED_TRACE(mask);
+        const auto pdf = PdfDocument::Open(Write(
+            "faded.pdf",
+            MakePdf({"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 72 72]>>",
+                     "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</XObject <</P 6 0 R>> /ExtGState <</M "
+                     "<</SMask <</S /Luminosity /G 5 0 R>>>>>>>>>>",
+                     Stream("/M gs 72 0 0 72 0 0 cm /P Do"),
+                     Stream("0.25 g 0 0 72 72 re f",
+                            "/Subtype /Form /BBox [0 0 72 72] /Group <</S /Transparency /CS /DeviceGray>>"),
+                     Stream({0, 1}, grey + mask), Stream("\x40", picture + "/ImageMask true"),
+                     Stream({'\xFF', 0}, grey)})));
+        ASSERT_TRUE(pdf);
+        for (const bool gray : {false, true}) {
+            const auto drawn = pdf.Value()->Render(0, 72, 0, 0, 72, 72, {.gray = gray});
+            ASSERT_TRUE(drawn);
+            EXPECT_NEAR(qGray(drawn.Value().pixel(18, 36)), level, 1) << gray;
+            EXPECT_EQ(qGray(drawn.Value().pixel(54, 36)), 255) << gray;
+        }
+    }
 }
 
 /// The group is narrower than the page, and its place differs from slice to slice.
@@ -703,6 +787,40 @@ TEST_F(Pdf, TurnedTilesAreDrawnAsWhatTheyShow) {
                 for (int x = 0; x < 1000; ++x) others += expected.Value().pixel(x, row) != found.Value().pixel(x, row);
             EXPECT_LT(others, 500) << y;  // where rounding takes the other pixel
         }
+    }
+}
+
+TEST_F(Pdf, TurnedTilesTakeNothingFromThePagesLastLine) {
+    const struct {
+        int paintType;
+        const char *choice, *ink;
+    } cases[] = {{1, "/Pattern cs /P scn", ""},
+                 {1, "/Half gs /Pattern cs /P scn", "/Half gs"},
+                 {2, "/Plain cs 0 0 1 /P scn", "0 0 1 RG 0 0 1 rg"}};
+    const std::string tile = "3 3 m 15 5 l 3 7 l S 5 12 5 5 re f", turn = ".8 .6 -.6 .8 0 0";
+    const std::string last = "[2 3] 0 d 4 w 1 J 1 j 1 M 1 0 0 RG 0 1 0 rg ", next = " 10 10 m 90 20 l 10 30 l S";
+    for (const auto& [paintType, choice, ink] : cases) {
+        SCOPED_TRACE(choice);
+        const auto draw = [&](const std::string& drawing) {
+            const std::string file = OnePage(
+                drawing,
+                "/Pattern <</P 5 0 R>> /ExtGState <</Half <</ca .5 /CA .5>>>> /ColorSpace <</Plain [/Pattern "
+                "/DeviceRGB]>>",
+                Stream(tile, Format("/PatternType 1 /PaintType %d /TilingType 1 /BBox [0 0 20 20] /XStep 20 /YStep 20 "
+                                    "/Matrix [%s] /Resources <<>>",
+                                    paintType, turn.c_str())));
+            return PdfDocument::Open(Write("hatch.pdf", file)).Value()->Render(0, 288, 0, 2080, 800, 800);
+        };
+        std::string plain = Format("q %s 50 50 100 100 re W n %s cm ", ink, turn.c_str());
+        for (int x = 0; x < 240; x += 20)
+            for (int y = -100; y < 100; y += 20) plain += Format("q 1 0 0 1 %d %d cm %s Q ", x, y, tile.c_str());
+        const auto expected = draw(plain + "Q " + last + choice + next),
+                   found = draw(last + choice + " 50 50 100 100 re f" + next);
+        ASSERT_TRUE(expected && found);
+        int others = 0;
+        for (int y = 0; y < 800; ++y)
+            for (int x = 0; x < 800; ++x) others += expected.Value().pixel(x, y) != found.Value().pixel(x, y);
+        EXPECT_LT(others, 50);  // where rounding takes the other pixel
     }
 }
 
