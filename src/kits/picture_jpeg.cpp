@@ -28,9 +28,14 @@ void Fail(j_common_ptr jpeg) {
     std::longjmp(errors->jump, 1);
 }
 void Silent(j_common_ptr) {}
-/// A cut file would go on as grey rows.
+/// A cut file would go on as grey rows, also one that was given its end mark.
 void Note(j_common_ptr jpeg, int) {
-    if (jpeg->err->msg_code == JWRN_JPEG_EOF) reinterpret_cast<JpegErrors*>(jpeg->err)->cut = true;
+    const int code = jpeg->err->msg_code;
+    const auto& file = *reinterpret_cast<j_decompress_ptr>(jpeg);
+    // Data go on with the next pass or restart marker.
+    const bool goesOn = file.unread_marker != JPEG_EOI && (file.progressive_mode || file.restart_interval != 0);
+    if (code == JWRN_JPEG_EOF || (code == JWRN_HIT_MARKER && !goesOn))
+        reinterpret_cast<JpegErrors*>(jpeg->err)->cut = true;
 }
 
 class JpegReader : public PictureReader {
