@@ -7,6 +7,7 @@
 #include <csetjmp>
 #include <cstdlib>
 #include <cstring>
+#include <optional>
 #include <vector>
 
 #include "kits/picture_colours.h"
@@ -64,15 +65,23 @@ public:
         return {};
     }
 
+    ColourFacts Colours() override {
+        PrepareColours();
+        return *m_facts;
+    }
+
 private:
     void PrepareColours() {
         using Stored = PictureColours::Stored;
+        if (m_facts) return;
+        m_facts.emplace();
         if (m_jpeg.out_color_space == JCS_GRAYSCALE) return;
         JOCTET* profile = nullptr;
         unsigned size = 0;
         if (!ReadProfile(profile, size)) size = 0;
         const std::unique_ptr<JOCTET, decltype(&std::free)> owner(profile, std::free);
-        m_colours = PictureColours::Create(m_jpeg.out_color_space == JCS_CMYK ? Stored::Inks : Stored::Rgb, {profile, size});
+        const Stored stored = m_jpeg.out_color_space == JCS_CMYK ? Stored::Inks : Stored::Rgb;
+        m_colours = PictureColours::Create(stored, {profile, size}, &*m_facts);
     }
     /// The next ones: several when their colours have to be converted, which all processors do.
     Status MakeRows() {
@@ -147,6 +156,7 @@ private:
     bool m_created = false;
     PictureInfo m_info;
     std::unique_ptr<const PictureColours> m_colours;  // null: they come as they are
+    std::optional<ColourFacts> m_facts;               // once the colours are prepared
     std::vector<uint8_t> m_stored, m_rows;            // m_rows: those of the picture from m_madeStart on
     uint32_t m_next = 0, m_madeStart = 0, m_madeEnd = 0;
 };

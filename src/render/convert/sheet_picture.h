@@ -25,6 +25,7 @@ struct PictureOrder {
     IntRect sheet = {};    // where it lies; pixels of the whole picture
     bool hairlines = false, outlineFills = false;  // of drawings, as in _tagRenderParams
     BitmapPtr* spare = nullptr;  // for CreateDIB, while the picture is drawn
+    bool becomesGrey = false;    // its 24 bits are shown without colours: pictures of inks give the greys that print
 };
 
 /// What a file shows: a page of a drawing or a raster image.
