@@ -115,6 +115,7 @@ public:
     }
     IntSize Pixels() const override { return Stored(); }
     int BitsPerPixel() const override { return m_info.bitsPerPixel; }
+    bool HasProfile() const override { return m_colours.hasProfile; }
     PictureTurn Upright() const override { return TurnOfOrientation(m_info.orientation); }
 
     Result<PicturePart> Draw(const PictureOrder& order) override {

@@ -38,6 +38,8 @@ public:
     virtual IntSize Pixels() const = 0;
     /// Of a raster image: 1, 8 or 24.
     virtual int BitsPerPixel() const { return 24; }
+    /// Of a raster image that brings its own colour profile: it is drawn in sRGB, whatever "Input Type" says.
+    virtual bool HasProfile() const { return false; }
     /// Of a drawing.
     virtual CVectorFile* Reader() { return nullptr; }
     /// What brings the stored picture upright.

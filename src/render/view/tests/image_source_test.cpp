@@ -153,6 +153,26 @@ TEST_F(ImageSourceTest, CutScansEndInAnAnswer) {
     }
 }
 
+TEST_F(ImageSourceTest, TheProfileOfAPictureGoesBeforeTheInputType) {
+    struct Case { const char* profile; bool counts; };
+    for (const Case& c : {Case{"a98", true}, {"srgb", true}, {"", false}, {"default_cmyk", false}}) {
+        SCOPED_TRACE(c.profile);
+        const auto source = LoadPatch({40, 200, 60}, c.profile);
+        source->m_bColourSettings = true;
+        const auto with = [&](const _tagColorPrintSettings& settings) {
+            EXPECT_TRUE(CColorPrintOptions::Save(Path("patch.clrset"), "FILE1", settings));
+            return std::pair{Printed(true), Seen(*source, {.colour = true, .antialias = true, .gamutCheck = true})};
+        };
+        const auto plain = with({}), named = with({.inType = kColorAdobeRgb});
+        EXPECT_EQ(named.first == plain.first, c.counts);
+        EXPECT_EQ(named.second == plain.second, c.counts);
+        const std::string output = Profile("default_cmyk");
+        const auto converted = with({.outputProfile = output, .outType = kColorProfile});
+        EXPECT_NE(converted.first, plain.first);
+        EXPECT_EQ(with({.inputProfile = Profile("a98"), .outputProfile = output}).first == converted.first, c.counts);
+    }
+}
+
 TEST_F(ImageSourceTest, TheGamutCheckGoesByTheProfilesOfTheJob) {
     QImage colours(20, 10, QImage::Format_RGB888);
     colours.fill(qRgb(0, 255, 0));
