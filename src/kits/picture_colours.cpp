@@ -89,7 +89,8 @@ bool KeepsColours(const PictureColours& colours) {
 
 }  // namespace
 
-std::unique_ptr<const PictureColours> PictureColours::Create(Stored stored, std::span<const uint8_t> profile) {
+std::unique_ptr<const PictureColours> PictureColours::Create(Stored stored, std::span<const uint8_t> profile,
+                                                             ColourFacts* facts) {
     struct Layout {
         cmsColorSpaceSignature space;
         cmsUInt32Number pixels, flags;
@@ -98,6 +99,7 @@ std::unique_ptr<const PictureColours> PictureColours::Create(Stored stored, std:
     const Layout layout = stored == Stored::Inks  ? Layout{cmsSigCmykData, TYPE_CMYK_8, 0}
                           : stored == Stored::Lab ? Layout{cmsSigLabData, TYPE_Lab_8, cmsFLAGS_NOOPTIMIZE}
                                                   : Layout{cmsSigRgbData, TYPE_RGB_8, 0};
+    std::unique_ptr<const PictureColours> colours;
     Profile from;
     if (stored == Stored::Lab) from.reset(cmsCreateLab4Profile(nullptr));
     else if (!profile.empty())
@@ -106,11 +108,15 @@ std::unique_ptr<const PictureColours> PictureColours::Create(Stored stored, std:
         const Profile screen(cmsCreate_sRGBProfile());
         if (const cmsHTRANSFORM transform =
                 cmsCreateTransform(from.get(), layout.pixels, screen.get(), TYPE_RGB_8, INTENT_RELATIVE_COLORIMETRIC,
-                                   cmsFLAGS_BLACKPOINTCOMPENSATION | layout.flags)) {
-            auto colours = std::make_unique<ByProfile>(transform);
-            if (stored == Stored::Rgb && KeepsColours(*colours)) return nullptr;
-            return colours;
-        }
+                                   cmsFLAGS_BLACKPOINTCOMPENSATION | layout.flags))
+            colours = std::make_unique<ByProfile>(transform);
     }
-    return stored == Stored::Inks ? std::make_unique<PlainInks>() : nullptr;
+    if (facts) *facts = {.hasProfile = colours && stored != Stored::Lab};
+    if (stored == Stored::Rgb && colours && KeepsColours(*colours)) return nullptr;
+    if (stored == Stored::Inks) {
+        if (!colours) colours = std::make_unique<PlainInks>();
+        constexpr uint8_t kBlackInk[] = {0, 0, 0, 255};
+        if (facts) colours->Convert(kBlackInk, facts->blackInk.data(), 1);
+    }
+    return colours;
 }

@@ -7,6 +7,7 @@
 #include <csetjmp>
 #include <cstdlib>
 #include <cstring>
+#include <optional>
 #include <vector>
 
 #include "kits/picture_colours.h"
@@ -28,9 +29,14 @@ void Fail(j_common_ptr jpeg) {
     std::longjmp(errors->jump, 1);
 }
 void Silent(j_common_ptr) {}
-/// A cut file would go on as grey rows.
+/// A cut file would go on as grey rows, also one that was given its end mark.
 void Note(j_common_ptr jpeg, int) {
-    if (jpeg->err->msg_code == JWRN_JPEG_EOF) reinterpret_cast<JpegErrors*>(jpeg->err)->cut = true;
+    const int code = jpeg->err->msg_code;
+    const auto& file = *reinterpret_cast<j_decompress_ptr>(jpeg);
+    // Data go on with the next pass or restart marker.
+    const bool goesOn = file.unread_marker != JPEG_EOI && (file.progressive_mode || file.restart_interval != 0);
+    if (code == JWRN_JPEG_EOF || (code == JWRN_HIT_MARKER && !goesOn))
+        reinterpret_cast<JpegErrors*>(jpeg->err)->cut = true;
 }
 
 class JpegReader : public PictureReader {
@@ -59,15 +65,23 @@ public:
         return {};
     }
 
+    ColourFacts Colours() override {
+        PrepareColours();
+        return *m_facts;
+    }
+
 private:
     void PrepareColours() {
         using Stored = PictureColours::Stored;
+        if (m_facts) return;
+        m_facts.emplace();
         if (m_jpeg.out_color_space == JCS_GRAYSCALE) return;
         JOCTET* profile = nullptr;
         unsigned size = 0;
         if (!ReadProfile(profile, size)) size = 0;
         const std::unique_ptr<JOCTET, decltype(&std::free)> owner(profile, std::free);
-        m_colours = PictureColours::Create(m_jpeg.out_color_space == JCS_CMYK ? Stored::Inks : Stored::Rgb, {profile, size});
+        const Stored stored = m_jpeg.out_color_space == JCS_CMYK ? Stored::Inks : Stored::Rgb;
+        m_colours = PictureColours::Create(stored, {profile, size}, &*m_facts);
     }
     /// The next ones: several when their colours have to be converted, which all processors do.
     Status MakeRows() {
@@ -142,6 +156,7 @@ private:
     bool m_created = false;
     PictureInfo m_info;
     std::unique_ptr<const PictureColours> m_colours;  // null: they come as they are
+    std::optional<ColourFacts> m_facts;               // once the colours are prepared
     std::vector<uint8_t> m_stored, m_rows;            // m_rows: those of the picture from m_madeStart on
     uint32_t m_next = 0, m_madeStart = 0, m_madeEnd = 0;
 };

@@ -2,6 +2,7 @@
 
 #include <csetjmp>
 #include <cstring>
+#include <optional>
 #include <vector>
 
 #include "kits/picture_colours.h"
@@ -44,7 +45,7 @@ public:
         if (m_next >= m_info.height || row.size() < RowBytes())
             return Error{m_source->name + ": there are no more rows."};
         if (m_interlaced && m_next == 0 && !ReadWhole()) return Damaged();
-        if (m_next == 0 && m_info.bitsPerPixel == 24) PrepareColours();
+        if (m_next == 0) PrepareColours();
         const uint8_t* pixels = m_interlaced ? m_rows[m_next] : m_row.data();
         if (!m_interlaced && !ReadNext()) return Damaged();
         ++m_next;
@@ -53,6 +54,10 @@ public:
     }
 
     bool MarkTransparent() override { return m_marked = m_channels == 2 || m_channels == 4; }
+    ColourFacts Colours() override {
+        PrepareColours();
+        return *m_facts;
+    }
 
 private:
     Error Damaged() const { return Error{m_source->name + ": the PNG file is damaged (" + m_error + ")."}; }
@@ -104,12 +109,15 @@ private:
         if (png_get_eXIf_1(m_png, m_data, &size, &exif)) ReadExif({exif, size}, m_info);
     }
     void PrepareColours() {
+        if (m_facts) return;
+        m_facts.emplace();
+        if (m_info.bitsPerPixel != 24) return;
         png_charp name = nullptr;
         png_bytep profile = nullptr;
         png_uint_32 size = 0;
         int compression = 0;
         if (png_get_iCCP(m_png, m_data, &name, &compression, &profile, &size) != 0)
-            m_colours = PictureColours::Create(PictureColours::Stored::Rgb, {profile, size});
+            m_colours = PictureColours::Create(PictureColours::Stored::Rgb, {profile, size}, &*m_facts);
     }
     /// Many programs store black-and-white drawings as a palette of two.
     bool IsBlackAndWhite() {
@@ -152,6 +160,7 @@ private:
     bool m_interlaced = false, m_oneBit = false, m_inverted = false, m_marked = false;
     size_t m_channels = 0, m_rowBytes = 0;
     std::unique_ptr<const PictureColours> m_colours;  // null: they come as they are
+    std::optional<ColourFacts> m_facts;               // once the colours are prepared
     std::vector<uint8_t> m_row, m_whole;
     std::vector<png_bytep> m_rows;
     uint32_t m_next = 0;

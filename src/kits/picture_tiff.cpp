@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdarg>
 #include <cstring>
+#include <optional>
 #include <vector>
 
 #include "kits/picture_colours.h"
@@ -99,6 +100,10 @@ public:
     void StartAt(uint32_t row) override {
         m_next = row;
         m_bandEnd = 0;
+    }
+    ColourFacts Colours() override {
+        PrepareColours();
+        return *m_facts;
     }
 
 private:
@@ -236,13 +241,15 @@ private:
 
     void PrepareColours() {
         using Stored = PictureColours::Stored;
+        if (m_facts) return;
+        m_facts.emplace();
         const bool palette = m_form == Form::kPaletteColor;
         if (!palette && (!HasSamples() || m_form == Form::kGray)) return;
         uint32_t size = 0;
         const uint8_t* profile = nullptr;
         if (!TIFFGetField(m_tiff.get(), TIFFTAG_ICCPROFILE, &size, &profile)) size = 0;
         const Stored stored = m_form == Form::kInks ? Stored::Inks : m_form == Form::kLab ? Stored::Lab : Stored::Rgb;
-        m_colours = PictureColours::Create(stored, {profile, size});
+        m_colours = PictureColours::Create(stored, {profile, size}, &*m_facts);
         if (m_form == Form::kInks) m_inks.resize(size_t{m_info.width} * 4);
         if (palette && m_colours) m_colours->Convert(m_palette[0].data(), m_palette[0].data(), m_palette.size());
     }
@@ -412,6 +419,7 @@ private:
     Form m_form = Form::kByLibrary;
     std::array<std::array<uint8_t, 3>, 256> m_palette{};
     std::unique_ptr<const PictureColours> m_colours;  // null: they come as they are
+    std::optional<ColourFacts> m_facts;               // once the colours are prepared
     std::vector<uint8_t> m_inks;                      // of a row
 
     // What was read last: rows [m_bandStart, m_bandEnd).

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -19,6 +20,12 @@ struct PictureInfo {
     int pages = 1;
 };
 
+/// What a reader makes of the stored colours.
+struct ColourFacts {
+    bool hasProfile = false;            // a usable one: by it the rows come as sRGB
+    std::array<uint8_t, 3> blackInk{};  // red, green, blue of full black ink, a dark grey; zeros: it has no inks
+};
+
 /// One open raster file. Rows are read in order, so that a large sheet never lies in memory whole (interlaced PNG and
 /// what Qt reads excepted). Transparent parts are white.
 class PictureReader {
@@ -35,6 +42,8 @@ public:
     /// Before the first row: transparent pixels come as pure white, and white ones a little darker. False when the
     /// picture has no transparent parts, or can't tell them.
     virtual bool MarkTransparent() { return false; }
+    /// Not part of Info, since the picture's profile has to be worked out for it, as for the first row.
+    virtual ColourFacts Colours() { return {}; }
     /// Rows from one place to the next where reading can begin, so that several readers share a picture; 0 when it has
     /// to be read from its first row.
     virtual uint32_t RowsApart() const { return 0; }

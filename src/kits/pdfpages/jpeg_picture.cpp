@@ -4,11 +4,15 @@
 
 #include <jpeglib.h>
 
+#include <jerror.h>
+
 #include <algorithm>
 #include <array>
 #include <csetjmp>
 #include <cstring>
+#include <optional>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -37,6 +41,10 @@ public:
             std::longjmp(reinterpret_cast<Errors*>(jpeg->err)->jump, 1);
         };
         m_errors.base.output_message = [](j_common_ptr) {};
+        m_errors.base.emit_message = [](j_common_ptr jpeg, int) {
+            if (jpeg->err->msg_code == JWRN_HIT_MARKER)
+                reinterpret_cast<Source*>(reinterpret_cast<j_decompress_ptr>(jpeg)->src)->owner->NoteCut();
+        };
         return ReadHeader();
     }
 
@@ -57,6 +65,8 @@ public:
         return have;
     }
 
+    size_t SoundBytes() const override { return m_soundRows.value_or(m_jpeg.output_scanline) * m_row.size(); }
+
 private:
     struct Errors {
         jpeg_error_mgr base;  // first, so that the library's pointer is ours too
@@ -66,6 +76,10 @@ private:
         jpeg_source_mgr base;
         Unpacker* owner;
     };
+
+    void NoteCut() {
+        if (!m_soundRows) m_soundRows = m_jpeg.output_scanline;
+    }
 
     // The functions that the library may leave by a jump hold no objects of their own.
     bool ReadHeader() {
@@ -107,15 +121,21 @@ private:
     bool ReadRow(uint8_t* row) {
         if (m_isOver || m_jpeg.output_scanline >= m_jpeg.output_height || setjmp(m_errors.jump)) return false;
         m_isOver = true;  // unless it can be read
-        m_isOver = jpeg_read_scanlines(&m_jpeg, &row, 1) != 1;
+        m_isOver = jpeg_read_scanlines(&m_jpeg, &row, 1) != 1 || (m_lacksEndMark && m_soundRows);
         return !m_isOver;
     }
 
     static boolean Fill(j_decompress_ptr jpeg) {
         Source& source = *reinterpret_cast<Source*>(jpeg->src);
         auto& buffer = source.owner->m_buffer;
-        const int count = source.owner->m_packed.doGetChars(static_cast<int>(buffer.size()), buffer.data());
-        if (count <= 0) return FALSE;
+        int count = source.owner->m_packed.doGetChars(static_cast<int>(buffer.size()), buffer.data());
+        if (count <= 0) {
+            // The library reads ahead: without an end mark it keeps back the last rows of a whole picture. Only in
+            // pictures of one pass with the usual codes does it then tell for sure whether data are missing.
+            const bool isPlain = !source.owner->m_row.empty() && !jpeg->arith_code;
+            if (!isPlain || std::exchange(source.owner->m_lacksEndMark, true)) return FALSE;
+            buffer[0] = 0xFF, buffer[1] = JPEG_EOI, count = 2;
+        }
         source.base.next_input_byte = buffer.data();
         source.base.bytes_in_buffer = static_cast<size_t>(count);
         return TRUE;
@@ -138,7 +158,8 @@ private:
     std::array<uint8_t, 65536> m_buffer;
     std::vector<uint8_t> m_row;
     size_t m_next = 0;  // of the row
-    bool m_isOver = false;
+    bool m_isOver = false, m_lacksEndMark = false;
+    std::optional<size_t> m_soundRows;  // of a picture whose data ended early
 };
 
 }  // namespace

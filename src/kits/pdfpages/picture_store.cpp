@@ -1,5 +1,6 @@
 #include "kits/pdfpages/picture_store.h"
 
+#include <Error.h>
 #include <Stream.h>
 #include <XRef.h>
 
@@ -39,7 +40,10 @@ const uint8_t* PictureRows::Row(int y) {
         m_block = Find(number);
         m_number = number;
     }
-    return m_block.bytes.get() + static_cast<size_t>(y % m_blockRows) * m_rowBytes;
+    const size_t start = static_cast<size_t>(y % m_blockRows) * m_rowBytes;
+    if (start + m_rowBytes > m_block.sound && y + 1 < m_height && !std::exchange(m_hasToldDamage, true))
+        error(errSyntaxError, -1, "The data of a picture end early");
+    return m_block.bytes.get() + start;
 }
 
 std::vector<const uint8_t*> PictureRows::Rows(int begin, int end) {
@@ -99,7 +103,7 @@ PictureStore::Block PictureRows::Unpack(int number) {
 PictureStore::Block PictureRows::NextBlock() {
     const int rows = std::min(m_blockRows, m_height - m_picture->next * m_blockRows);
     const size_t size = static_cast<size_t>(rows) * m_rowBytes;
-    const PictureStore::Block block{MemoryFor(size), size};
+    PictureStore::Block block{MemoryFor(size), size};
     size_t have = 0;
     while (m_picture->stream.isStream() && have < size) {
         const size_t wanted = size - have;
@@ -112,5 +116,10 @@ PictureStore::Block PictureRows::NextBlock() {
         have += count;
     }
     std::fill(block.bytes.get() + have, block.bytes.get() + size, uint8_t{0xFF});
+    block.sound = have;
+    if (m_picture->jpeg) {
+        const size_t before = static_cast<size_t>(m_picture->next * m_blockRows) * m_rowBytes;
+        block.sound = std::clamp(m_picture->jpeg->SoundBytes(), before, before + have) - before;
+    }
     return block;
 }

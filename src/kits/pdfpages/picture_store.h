@@ -27,6 +27,7 @@ private:
     struct Block {
         std::shared_ptr<uint8_t[]> bytes;  // null: it isn't there
         size_t size = 0;
+        size_t sound = 0;  // bytes before the picture's data ended
     };
     struct Picture {
         std::map<int, Block> blocks;  // under the store's lock; all else under its own
@@ -49,7 +50,8 @@ public:
     PictureRows(PictureStore& store, XRef& table, Ref picture, size_t rowBytes, int height);
     /// True when the store can hold the whole picture: rows then come quickly in any order, else only top down.
     bool FitsStore() const { return m_fits; }
-    /// Valid until the next call. What the stream lacks is filled with ones.
+    /// Valid until the next call. What the stream lacks is filled with ones; a row of that counts as damage of
+    /// the page that is being drawn, unless it's only the last one.
     const uint8_t* Row(int y);
     /// All rows from `begin` to before `end`, valid as long as this object.
     std::vector<const uint8_t*> Rows(int begin, int end);
@@ -69,6 +71,7 @@ private:
     PictureStore::Picture* m_picture;
     std::unique_lock<std::mutex> m_alone;  // readers at several places of a large picture would start it over and over
     int m_number = -1;
+    bool m_hasToldDamage = false;
     PictureStore::Block m_block;
     std::vector<PictureStore::Block> m_held;
 };

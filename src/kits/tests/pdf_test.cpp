@@ -4,7 +4,9 @@
 #include <lcms2.h>
 #include <unistd.h>
 
+#include <QBuffer>
 #include <QDir>
+#include <QImageWriter>
 #include <QTemporaryDir>
 #include <filesystem>
 #include <fstream>
@@ -708,6 +710,59 @@ TEST_F(Pdf, APictureThatIsCutOffIsToldForEachSheet) {
     for (int sheet = 0; sheet < 2; ++sheet)
         EXPECT_TRUE(PdfDocument::Open(path).Value()->Render(sheet, 72, 0, 0, 72, 72));
     EXPECT_EQ(notices.Take().size(), 2u);
+}
+
+TEST_F(Pdf, APictureWhoseDataEndEarlyIsToldOnEachPageThatShowsTheGap) {
+    const auto jpeg = [](bool progressive) {
+        QImage stripes(96, 96, QImage::Format_RGB32);
+        for (int i = 0; i < 96 * 96; ++i) stripes.setPixel(i % 96, i / 96, qRgb(i * 37 % 90, i * 11 % 90, 0));
+        QBuffer bytes;
+        QImageWriter writer(&bytes, "jpg");
+        writer.setProgressiveScanWrite(progressive);
+        EXPECT_TRUE(writer.write(stripes));
+        return bytes.data().toStdString();
+    };
+    const auto cut = [](const std::string& whole) { return whole.substr(0, whole.size() * 3 / 4); };
+    const std::string plain = jpeg(false), passes = jpeg(true), end = "\xFF\xD9";
+    struct Case {
+        const char* name;
+        std::string bytes;
+        size_t notices;
+        const char* filter = "/Filter /DCTDecode";
+    };
+    for (const Case& c : {Case{"whole", plain, 0},
+                          {"more bytes", plain + "more", 0},
+                          {"no end mark", plain.substr(0, plain.size() - 2), 0},
+                          {"cut", cut(plain), 2},
+                          {"cut, with an end mark", cut(plain) + end, 2},
+                          {"in passes", passes, 0},
+                          {"in passes and cut", cut(passes), 3},
+                          {"in passes and cut, with an end mark", passes.substr(0, passes.size() - 30) + end, 3},
+                          {"without its last row", std::string(95 * 96 * 3, 'a'), 0, ""},
+                          {"without two rows", std::string(94 * 96 * 3, 'a'), 2, ""}}) {
+        SCOPED_TRACE(c.name);
+        const auto page = [](const std::string& box) {
+            return "<</Type /Page /Parent 2 0 R /Contents 6 0 R /Resources <</XObject <</P 7 0 R>>>> /MediaBox " + box +
+                   ">>";
+        };
+        const std::string keys = "/Subtype /Image /Width 96 /Height 96 /BitsPerComponent 8 /ColorSpace /DeviceRGB ";
+        const auto pdf = PdfDocument::Open(
+            Write("picture.pdf",
+                  MakePdf({"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R 4 0 R 5 0 R] /Count 3>>",
+                           page("[0 0 96 96]"), page("[0 0 96 96]"), page("[0 80 96 176]"),  // only its top
+                           Stream("96 0 0 96 0 0 cm /P Do"), Stream(c.bytes, keys + c.filter)})));
+        ASSERT_TRUE(pdf);
+        Notices notices;
+        const NoticesTo there(&notices);
+        for (int number = 0; number < 3; ++number) {
+            const auto drawn = pdf.Value()->Render(number, 72, 0, 0, 96, 96);
+            ASSERT_TRUE(drawn);
+            if (c.notices == 0) {
+                EXPECT_LT(qRed(drawn.Value().pixel(50, 94)), 110);
+            }
+        }
+        EXPECT_EQ(notices.Take().size(), c.notices);
+    }
 }
 
 /// Damaged files can keep the library busy for hours, and take all memory there is.

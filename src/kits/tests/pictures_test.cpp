@@ -377,6 +377,10 @@ TEST_F(Pictures, DamagedFilesEndInAnAnswer) {
         const std::string good = ReadWholeFile(file).Value();
         EXPECT_TRUE(readAll(good));
         EXPECT_FALSE(readAll(good.substr(0, good.size() / 2)));
+        if (file.ends_with(".jpg")) {
+            EXPECT_FALSE(readAll(good.substr(0, good.size() - 10) + "\xFF\xD9")) << "cut, but with its end mark";
+            EXPECT_TRUE(readAll(good + "more bytes"));
+        }
         for (size_t i = 0; i < good.size(); ++i) {
             readAll(good.substr(0, i));
             std::string bad = good;

@@ -12,7 +12,8 @@ int CRasterConvertor::RipToColorRaster(const std::string& path, const std::strin
     const auto told = [&](const Status& status) {
         return status ? status : Status(Failed("Writing", outputPath, status.Failure().text));
     };
-    const auto start = [&](IntSize size) {
+    const auto start = [&](IntSize size, const SheetPicture& picture) {
+        if (picture.HasProfile()) sheet.settings.inType = kColorSrgb;
         sheet.size = size;
         sheet.dpi = options.resolution;
         const Status started = writer.StartSheet(sheet);

@@ -270,7 +270,8 @@ Status CRasterConvertor::RenderSheet(const std::string& path, const CJobFileDef&
 }
 
 Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef& file, int bitsPerPixel,
-                                     const BandWriter& write, const std::function<Status(IntSize)>& start) {
+                                     const BandWriter& write,
+                                     const std::function<Status(IntSize, const SheetPicture&)>& start) {
     if (!file.record) return Failed("Loading", path, "the job has no record of it.");
     std::vector<LoadedFile> files;
     auto first = LoadFile(path, *file.record, true);
@@ -292,7 +293,7 @@ Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef&
     const int count = static_cast<int>(std::min<int64_t>(needed, height));
     const int rows = (height + count - 1) / count, bands = (height + rows - 1) / rows;
     if (start)
-        if (const Status started = start({whole.Width(), height}); !started) return started;
+        if (const Status started = start({whole.Width(), height}, *files.front().picture); !started) return started;
     std::future<Status> writing;  // the band before, while the next one is drawn
     BitmapPtr last, spare;        // that band, and the one before it
     for (int index = 0; index < bands; ++index) {

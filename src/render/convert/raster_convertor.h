@@ -102,9 +102,9 @@ private:
     };
     Result<Sheet> MakeSheet(const LoadedFile& first, const std::string& path);
     Status RenderSheet(const std::string& path, const CJobFileDef& file, BandImage& image);
-    /// `start` gets the sheet's size in pixels before the first band.
+    /// `start` gets the sheet's size in pixels and the first file's picture before the first band.
     Status RenderBands(const std::string& path, const CJobFileDef& file, int bitsPerPixel, const BandWriter& write,
-                       const std::function<Status(IntSize)>& start = {});
+                       const std::function<Status(IntSize, const SheetPicture&)>& start = {});
     Result<LoadedFile> LoadFile(const std::string& path, const _tagJobFileInfo& record, bool isFirst);
     Result<std::unique_ptr<SheetPicture>> LoadStamp(const std::string& path);
     Result<LoadedFile> LoadOverlay(const CJobFileDef& overlay, const SheetSize& page);

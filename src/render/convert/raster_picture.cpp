@@ -1,6 +1,8 @@
+#include <algorithm>
 #include <array>
 #include <cstring>
 #include <fstream>
+#include <optional>
 
 #include "drawing/engine/age_transforms.h"
 #include "drawing/targets/colour_adjustment.h"
@@ -26,6 +28,26 @@ constexpr int kLastDither = kDitherCluster;  // halftones above are plain black 
 uint8_t GreyOf(const uint8_t* rgb) {
     return static_cast<uint8_t>((77 * rgb[0] + 150 * rgb[1] + 29 * rgb[2] + 128) >> 8);
 }
+
+/// Black ink looks dark grey, but is black where there are no colours. So a pixel is darkened by as much black as it
+/// holds, which its lightest part tells: tints of black keep their share, and pure inks nearly their grey.
+class InkGreys {
+public:
+    explicit InkGreys(const std::array<uint8_t, 3>& blackInk) {
+        const int grey = GreyOf(blackInk.data()), range = std::max(255 - std::ranges::max(blackInk), 1);
+        for (int lightest = 0; lightest < 256; ++lightest)
+            m_darker[static_cast<size_t>(lightest)] = (grey * (255 - lightest) + range / 2) / range;
+    }
+    void Convert(const uint8_t* rgb, std::span<uint8_t> greys) const {
+        for (uint8_t& grey : greys) {
+            grey = static_cast<uint8_t>(std::max(GreyOf(rgb) - m_darker[std::max({rgb[0], rgb[1], rgb[2]})], 0));
+            rgb += 3;
+        }
+    }
+
+private:
+    std::array<int, 256> m_darker;
+};
 
 /// What only the reader of CALS files can open.
 class CalsRows : public PictureReader {
@@ -74,7 +96,10 @@ public:
           m_page(page),
           m_reader(std::move(reader)),
           m_info(m_reader->Info()),
-          m_options(options) {}
+          m_colours(m_reader->Colours()),
+          m_options(options) {
+        if (GreyOf(m_colours.blackInk.data()) != 0) m_inkGreys.emplace(m_colours.blackInk);
+    }
     Status Keep() {
         auto rows = ScanRows::Read(std::move(m_reader), m_path, m_page);
         if (!rows) return rows.Failure();
@@ -90,6 +115,7 @@ public:
     }
     IntSize Pixels() const override { return Stored(); }
     int BitsPerPixel() const override { return m_info.bitsPerPixel; }
+    bool HasProfile() const override { return m_colours.hasProfile; }
     PictureTurn Upright() const override { return TurnOfOrientation(m_info.orientation); }
 
     Result<PicturePart> Draw(const PictureOrder& order) override {
@@ -218,13 +244,17 @@ private:
 
     /// Colours are scaled as they are stored, all else as greys.
     bool ScalesColours(const PictureOrder& order) const {
-        return m_info.bitsPerPixel == 24 && order.bitsPerPixel == 24;
+        return m_info.bitsPerPixel == 24 && order.bitsPerPixel == 24 && !(order.becomesGrey && m_inkGreys);
     }
     /// A stored row as it is scaled; `greys` is room for one that isn't stored so.
     const uint8_t* ForScaling(const uint8_t* stored, int width, const PictureOrder& order,
                               std::vector<uint8_t>& greys) const {
         if (m_info.bitsPerPixel == 8 || ScalesColours(order)) return stored;
         greys.resize(static_cast<size_t>(width));
+        if (m_inkGreys) {
+            m_inkGreys->Convert(stored, greys);
+            return greys.data();
+        }
         for (size_t x = 0; x < greys.size(); ++x)
             greys[x] = m_info.bitsPerPixel == 24           ? GreyOf(&stored[3 * x])
                        : (stored[x / 8] & 0x80 >> x % 8) != 0 ? uint8_t{0}
@@ -333,6 +363,8 @@ private:
     PictureOrder m_last;
     std::vector<uint8_t> m_row, m_greys;
     const PictureInfo m_info;
+    const ColourFacts m_colours;
+    std::optional<InkGreys> m_inkGreys;  // of a picture of inks
     const RasterOptions m_options;
     std::unique_ptr<ScanRows> m_kept;  // when wanted
     BitmapPtr m_reduced;               // their dots in the size that was seen last

@@ -25,6 +25,7 @@ struct PictureOrder {
     IntRect sheet = {};    // where it lies; pixels of the whole picture
     bool hairlines = false, outlineFills = false;  // of drawings, as in _tagRenderParams
     BitmapPtr* spare = nullptr;  // for CreateDIB, while the picture is drawn
+    bool becomesGrey = false;    // its 24 bits are shown without colours: pictures of inks give the greys that print
 };
 
 /// What a file shows: a page of a drawing or a raster image.
@@ -37,6 +38,8 @@ public:
     virtual IntSize Pixels() const = 0;
     /// Of a raster image: 1, 8 or 24.
     virtual int BitsPerPixel() const { return 24; }
+    /// Of a raster image that brings its own colour profile: it is drawn in sRGB, whatever "Input Type" says.
+    virtual bool HasProfile() const { return false; }
     /// Of a drawing.
     virtual CVectorFile* Reader() { return nullptr; }
     /// What brings the stored picture upright.

@@ -132,7 +132,9 @@ std::optional<_tagColorPrintSettings> CImageSource::ReadColours() const {
     const std::string path =
         m_pJobFile && m_pJobFile->record ? GetColorSetPath(m_pJobSettings, nullptr) : std::string();
     if (path.empty()) return std::nullopt;
-    return LoadColorSettings(path, ReadField(m_pJobFile->record->fileId));
+    _tagColorPrintSettings settings = LoadColorSettings(path, ReadField(m_pJobFile->record->fileId));
+    if (m_picture && m_picture->HasProfile()) settings.inType = kColorSrgb;
+    return settings;
 }
 
 void CImageSource::MarkGamut(DeviceBitmap& picture, const _tagColorPrintSettings& settings) {

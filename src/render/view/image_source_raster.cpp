@@ -37,6 +37,7 @@ Result<PicturePart> CImageSourceRaster::Draw(const _tagImageRenderParams& params
     const bool isMonochrome = m_bMonochrome && !params.colour;
     const bool blackAndWhite = isMonochrome || m_picture->BitsPerPixel() == 1;
     order.bitsPerPixel = blackAndWhite && !params.antialias ? 1 : 24;
+    order.becomesGrey = isMonochrome;
     auto drawn = m_picture->Draw(order);
     // Between its dots the eye sees greys.
     if (drawn && isMonochrome && order.bitsPerPixel == 24 && m_picture->BitsPerPixel() > 1)

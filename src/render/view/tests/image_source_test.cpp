@@ -2,9 +2,58 @@
 
 #include <QImage>
 
+#include "kits/pictures.h"
+#include "kits/tiff_writer.h"
+#include "render/convert/raster_convertor.h"
+
 namespace {
 
-using ImageSourceTest = SheetTest;
+/// A square inch of one colour, seen and printed.
+class ImageSourceTest : public SheetTest {
+protected:
+    static constexpr uint32_t kSide = 100;
+    static std::string Profile(const std::string& name) { return "/usr/share/color/icc/ghostscript/" + name + ".icc"; }
+
+    /// `samples`: red, green and blue, or four inks.
+    std::unique_ptr<CImageSource> LoadPatch(const std::vector<uint8_t>& samples, const std::string& profile) {
+        TiffPage page{.width = kSide, .height = kSide, .bitsPerSample = 8, .compression = 1, .dpi = kSide};
+        page.samplesPerPixel = static_cast<uint16_t>(samples.size());
+        page.photometric = samples.size() == 4 ? 5 : 2;
+        page.rowsPerStrip = kSide;
+        if (!profile.empty()) page.colourProfile = ReadWholeFile(Profile(profile)).Value();
+        std::vector<uint8_t> pixels;
+        for (uint32_t i = 0; i < kSide * kSide; ++i) pixels.insert(pixels.end(), samples.begin(), samples.end());
+        const auto tiff = TiffWriter::Create(Path("patch.tif"), page);
+        EXPECT_TRUE(tiff.Value()->WriteStrip(pixels) && tiff.Value()->Finish());
+        WriteField(m_patchJob.colorSet, Path("patch.clrset"));
+        m_patch->record->fileType = kFileTiff;
+        WriteField(m_patch->record->fileId, "FILE1");
+        auto source = CImageSourceFactory::CreateImageSource(Path("patch.tif"), kFileTiff);
+        source->m_pJobFile = m_patch.get();
+        source->m_pJobSettings = &m_patchJob;
+        EXPECT_TRUE(source->Load());
+        return source;
+    }
+    static ColorRef Seen(CImageSource& source, const _tagImageRenderParams& params) {
+        const BitmapPtr picture = source.Render(params, {{10, 10}, 10, {0, 0, 10, 10}}).Value();
+        return picture->ColorOf(picture->GetPixelValue(5, 5));
+    }
+    ColorRef Printed(bool inColour) {
+        CRasterConvertor converter(ConversionOptions::Alone(kSide));
+        converter.options.job = &m_patchJob;
+        converter.options.fitPageToContent = true;
+        const auto writer = CreateColorSheetWriter(inColour ? ColorFormat::TiffRgb : ColorFormat::TiffGray8, {});
+        const int bits = inColour ? 24 : 8;
+        EXPECT_EQ(converter.RipToColorRaster(Path("patch.tif"), Path("out.tif"), *m_patch, bits, *writer), 0);
+        const auto sheet = PictureReader::Open(Path("out.tif"));
+        std::vector<uint8_t> row(sheet.Value()->RowBytes());
+        EXPECT_TRUE(sheet.Value()->ReadRow(row));
+        return Rgb(row[0], row[1], row[2]);
+    }
+
+    _tagJobSettings m_patchJob;
+    const std::unique_ptr<CJobFileDef> m_patch = CreateJobFileDef("1.0");
+};
 
 /// Whatever part of the page is in view, its pixels are those of the whole page.
 TEST_F(ImageSourceTest, PartsAreCutFromOnePicture) {
@@ -74,6 +123,25 @@ TEST_F(ImageSourceTest, PicturesInBlackAndWhiteHaveNoColours) {
     EXPECT_EQ(source->Render({}, {{20, 10}, 72, {0, 0, 20, 10}}).Value()->BitsPerPixel(), 1);
 }
 
+TEST_F(ImageSourceTest, BlackInkIsBlackWhereThereAreNoColours) {
+    struct Case { std::vector<uint8_t> samples; const char* profile; ColorRef colour; uint8_t grey; };
+    for (const Case& c : {Case{{0, 0, 0, 255}, "", Rgb(35, 31, 32), 0},
+                          {{0, 0, 0, 255}, "default_cmyk", Rgb(35, 31, 32), 0},
+                          {{0, 0, 255, 255}, "", Rgb(28, 26, 0), 0},
+                          {{0, 0, 0, 128}, "", Rgb(145, 143, 143), 128},
+                          {{0, 0, 0, 0}, "", kWhite, 255},
+                          {{0, 0, 255, 0}, "", Rgb(255, 242, 0), 218},
+                          {{35, 31, 32}, "", Rgb(35, 31, 32), 32}}) {
+        SCOPED_TRACE(testing::PrintToString(c.samples) + c.profile);
+        const auto source = LoadPatch(c.samples, c.profile);
+        source->m_bMonochrome = true;
+        EXPECT_EQ(Printed(true), c.colour);
+        EXPECT_EQ(Seen(*source, {.colour = true, .antialias = true}), c.colour);
+        EXPECT_EQ(Printed(false), Rgb(c.grey, c.grey, c.grey));
+        EXPECT_EQ(Seen(*source, {.antialias = true}), Rgb(c.grey, c.grey, c.grey));
+    }
+}
+
 TEST_F(ImageSourceTest, CutScansEndInAnAnswer) {
     const std::string whole = ReadWholeFile(SaveScan({.width = 40, .height = 30})).Value();
     for (size_t size = 0; size < whole.size(); size += 7) {
@@ -82,6 +150,26 @@ TEST_F(ImageSourceTest, CutScansEndInAnAnswer) {
         if (source->Load()) continue;
         EXPECT_FALSE(source->IsLoaded());
         EXPECT_TRUE(source->Render({}, {{40, 30}, 100, {0, 0, 40, 30}}));
+    }
+}
+
+TEST_F(ImageSourceTest, TheProfileOfAPictureGoesBeforeTheInputType) {
+    struct Case { const char* profile; bool counts; };
+    for (const Case& c : {Case{"a98", true}, {"srgb", true}, {"", false}, {"default_cmyk", false}}) {
+        SCOPED_TRACE(c.profile);
+        const auto source = LoadPatch({40, 200, 60}, c.profile);
+        source->m_bColourSettings = true;
+        const auto with = [&](const _tagColorPrintSettings& settings) {
+            EXPECT_TRUE(CColorPrintOptions::Save(Path("patch.clrset"), "FILE1", settings));
+            return std::pair{Printed(true), Seen(*source, {.colour = true, .antialias = true, .gamutCheck = true})};
+        };
+        const auto plain = with({}), named = with({.inType = kColorAdobeRgb});
+        EXPECT_EQ(named.first == plain.first, c.counts);
+        EXPECT_EQ(named.second == plain.second, c.counts);
+        const std::string output = Profile("default_cmyk");
+        const auto converted = with({.outputProfile = output, .outType = kColorProfile});
+        EXPECT_NE(converted.first, plain.first);
+        EXPECT_EQ(with({.inputProfile = Profile("a98"), .outputProfile = output}).first == converted.first, c.counts);
     }
 }
 
