@@ -4,6 +4,7 @@
 #include <set>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "platform/result.h"
 #include "records/job_tree.h"
@@ -46,3 +47,37 @@ private:
 /// Points a file that was read from a package, and its overlays, at the folder of their set: nothing outside of it is
 /// printed. False for an empty folder, a file without a record and a path that is too long for it.
 bool RebaseJobFile(CJobFileDef& file, const std::string& folder);
+
+/// Whether a work order beside the job file, or in the folder above, has it as a set.
+bool LiesInPackage(const std::string& jobPath);
+
+enum class FileUse { Setting, DisabledDrawing, Drawing };  // a setting is a pen set or a fold preset
+using OutsideFiles = std::map<std::string, FileUse>;       // by path
+/// What files and their overlays name in other places than RebaseJobFile takes it from.
+OutsideFiles FindOutsideFiles(const JobFileList& files, const std::string& folder);
+
+/// Copies that the folder of a set gets when the set is changed in its package. They go with this object unless they
+/// are kept.
+class SetAdditions {
+public:
+    explicit SetAdditions(std::string folder) : m_folder(std::move(folder)) {}
+    ~SetAdditions();
+    SetAdditions(const SetAdditions&) = delete;
+    SetAdditions& operator=(const SetAdditions&) = delete;
+
+    /// Under free names as SetFolder gives them; an equal file of such a name serves as the copy. Of missing files only
+    /// a drawing that is to be printed is a failure.
+    Status Copy(const OutsideFiles& files);
+    /// Lets the record name the copies.
+    void Use(_tagJobFileInfo& record) const;
+    void Keep() { m_made.clear(); }
+    /// Each file with the path of its copy.
+    const std::map<std::string, std::string>& Copies() const { return m_copies; }
+
+private:
+    std::string PlaceFor(const std::string& path, FileUse use) const;
+
+    std::string m_folder;
+    std::map<std::string, std::string> m_copies;
+    std::vector<std::string> m_made;  // files, each after its folder when that is new
+};

@@ -52,9 +52,9 @@ void TakeOrderData(CJobDef& job, const _tagWorkOrderData& order) {
     WriteField(settings.userName, order.FormUserName);
     WriteField(settings.projectName, order.FormProject);
     // An earlier customer is neither billed nor told: bills go by the number before the name, printers by the account.
-    if (ReadField(settings.projectName) != projectBefore) WriteField(settings.projectNumber, "");
     WriteField(settings.account, ReadField(order.Address.company));
     const bool isAnother = !customerBefore.empty() && ReadField(settings.account) != customerBefore;
+    if (isAnother || ReadField(settings.projectName) != projectBefore) WriteField(settings.projectNumber, "");
     const std::string number = ReadField(order.Address.notes);
     if (settings.accountShort[0] && (isAnother || !number.empty()))
         WriteField(settings.accountShort, number.empty() ? ReadField(settings.account) : number);

@@ -46,6 +46,7 @@ void ShowJob(CPlotListView& view, JobFromFile opened) {
     view.Ordered() = *opened.job.settings;
     const bool isNew = opened.path.empty() || opened.kind == kJobKindListing;  // its files have just been added
     view.Drawings().NoteOpened(opened.job.files, isNew ? "" : opened.path, opened.isCopy);
+    if (!isNew) view.OpenedOutside() = FindOutsideFiles(opened.job.files, FolderOfFile(opened.path));
     // The panes are told of the new job while it comes.
     view.Model().SetPath(opened.path, opened.path.empty() ? int{kJobKindTicket} : opened.kind, opened.fileHash);
     view.Model().SetJob(std::move(opened.job));

@@ -15,6 +15,8 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/own_files.h"
+#include "queues/queued_job.h"
 #include "windows/editor/file_adding.h"
 #include "windows/workorders/hub_jobs.h"
 
@@ -46,8 +48,18 @@ void LeaveOtherColors(_tagJobSettings& settings, const std::string& path) {
         std::ranges::copy(_tagJobSettings().colorSet, settings.colorSet);
 }
 
+/// A job that its queue refuses for a namesake of a drawing can still be opened, to be put right.
+bool MayTakeNamesakes(const std::string& path) {
+    const Status meant = CheckMeant(path);
+    return meant || AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
+                                meant.Failure().text +
+                                    "\nDo you want to open the job with the drawings that lie in the queue?") ==
+                        kAnswerYes;
+}
+
 Status ReadTicket(const std::string& path, JobFromFile& read) {
     CJobTicketArchiveRead reader(path, 0);
+    if (IsQueueFolder(FolderOfFile(path))) reader.LiesAmongOthers();
     if (!reader.ReadJob(read.job) || !reader.ReadJobSettings(read.job.settings)) {
         const std::string& cause = reader.LastError();  // of the records: nothing that an operator knows
         return Error{cause.starts_with("Failed to")
@@ -55,6 +67,7 @@ Status ReadTicket(const std::string& path, JobFromFile& read) {
                          : cause};
     }
     if (const std::string oldFolder = reader.FindOldFolder(); !oldFolder.empty()) {
+        if (!MayTakeNamesakes(reader.Path())) return CancelledByOperator();
         read.isCopy = true;
         FollowMove(read.job.files, oldFolder, FolderOfFile(path));
     }

@@ -5,6 +5,7 @@
 #include "core/settings.h"
 #include "core/strings.h"
 #include "core/utilities.h"
+#include "jobs/chosen_pens.h"
 #include "jobs/job_defaults.h"
 #include "jobs/job_paths.h"
 #include "platform/files.h"
@@ -12,15 +13,18 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "records/work_order.h"
+#include "windows/controls/busy_work.h"
 #include "windows/controls/command_ids.h"
 #include "windows/controls/file_choosers.h"
 #include "windows/controls/main_frame_interface.h"
+#include "windows/editor/file_adding.h"
 #include "windows/editor/job_file_commands.h"
 #include "windows/editor/job_formats.h"
 #include "windows/editor/kept_settings.h"
 #include "windows/editor/plot_list_view.h"
 #include "windows/editor/preflight.h"
 #include "windows/viewers/edited_pens.h"
+#include "workorders/set_folder.h"
 
 namespace {
 
@@ -145,13 +149,64 @@ Status CopyColorSet(JobModel& model, const std::string& ticket, _tagJobSettings&
     return bytes ? SaveWholeFile(to, bytes.Value()) : Status(bytes.Failure());
 }
 
+void ChangeRecords(const JobFileList& files, const std::function<void(_tagJobFileInfo&)>& change) {
+    for (const auto& file : files) {
+        change(*file->record);
+        ChangeRecords(file->overlays, change);
+    }
+}
+
+/// What the job named when it was opened is not the operator's choice, and may be another customer's: he is asked.
+void LeaveUnwanted(OutsideFiles& files, const OutsideFiles& opened) {
+    const std::string usualPens = CSettingsManager().GetDefaultPenFile();
+    std::vector<std::string> doubtful;
+    for (const auto& [path, use] : opened) {
+        if (!files.contains(path) || path == usualPens) continue;
+        if (FileExists(path)) doubtful.push_back(path);
+        else files.erase(path);
+    }
+    if (!doubtful.empty() &&
+        AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
+                    "When it was opened, this job named files outside the folder of the set:" +
+                        ListForMessage(doubtful) +
+                        "\nThe work order prints only what lies in that folder. Do you want to copy them there?") !=
+            kAnswerYes)
+        for (const std::string& path : doubtful) files.erase(path);
+}
+
+/// A work order follows no path out of its package: the job that becomes a set there gets copies, and names them.
+Status CopyIntoSet(CPlotListView& view, const CJobDef& job, const std::string& folder, SetAdditions& additions) {
+    ChangeRecords(job.files, [&folder](_tagJobFileInfo& record) {
+        if (FolderOfFile(ReadField(record.penSet)) != folder) LeaveDefaultPens(record);
+    });
+    OutsideFiles files = FindOutsideFiles(job.files, folder);
+    LeaveUnwanted(files, view.OpenedOutside());
+    Status copied;
+    if (!files.empty()) BusyWork(view).Run([&] { copied = additions.Copy(files); });
+    ChangeRecords(job.files, [&additions](_tagJobFileInfo& record) { additions.Use(record); });
+    return copied;
+}
+
+/// The set is written: the editor goes on with the files that are printed.
+void KeepAdditions(CPlotListView& view, SetAdditions& additions) {
+    if (additions.Copies().empty()) return;
+    additions.Keep();
+    view.Model().Change(view.Model().AllRows(), [&additions](_tagJobFileInfo& record) { additions.Use(record); });
+    for (const auto& [path, copy] : additions.Copies()) view.Drawings().Note(copy);
+}
+
 Status WriteJob(CPlotListView& view, const JobTarget& target) {
     CJobDef job = view.Model().CopyJob(true);
     FillRecords(target.path, view.Model(), job);
     const JobFormat& format = *FindJobFormat(target.kind);
+    const std::string folder = FolderOfFile(target.path);
+    SetAdditions additions(folder);
+    if (format.whole && LiesInPackage(target.path))
+        if (Status copied = CopyIntoSet(view, job, folder, additions); !copied) return copied;
     if (format.whole)
         if (Status copied = CopyColorSet(view.Model(), target.path, *job.settings); !copied) return copied;
     if (Status written = format.write(target.path, job); !written) return written;
+    KeepAdditions(view, additions);
     TemporaryPages::Keep(job);
     return format.whole ? CopyCompanion(view.Model(), target.path) : Status();
 }

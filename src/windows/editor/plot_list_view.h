@@ -38,6 +38,7 @@ public:
     void ForgetJob();
     SheetRenaming& Renaming() { return m_shown->renaming; }
     KnownDrawings& Drawings() { return m_shown->drawings; }
+    OutsideFiles& OpenedOutside() { return m_shown->outside; }
     JobDefaults& Defaults() { return m_shown->defaults; }
     std::string& Scanner() { return m_shown->scanner; }
     const std::string& Scanner() const { return m_shown->scanner; }

@@ -123,18 +123,19 @@ TEST_F(Package, IsBilledToWhoOrdersIt) {
 
 TEST_F(Package, NothingGoesToAnEarlierCustomer) {
     struct Case {
-        const char *customer, *mail, *account;
+        const char *customer, *mail, *account, *project;
     };
-    for (const auto& [customer, mail, account] : {Case{"Towers", "", "Harbour"},
-                                                  {"Harb", "", "Harbour"},
-                                                  {"Harbour", "ann@shop.example", "T-1"},
-                                                  {"", "ann@shop.example", "T-1"}}) {
+    for (const auto& [customer, mail, account, project] : {Case{"Towers", "", "Harbour", ""},
+                                                           {"Harb", "", "Harbour", ""},
+                                                           {"Harbour", "ann@shop.example", "T-1", "P-9"},
+                                                           {"", "ann@shop.example", "T-1", "P-9"}}) {
         SCOPED_TRACE(customer);
         _tagWorkOrderData order, read;
         AddSet(order, "Set", SaveJob("Job", List(File("plan.plt"))), {1});
         ASSERT_TRUE(ChangeJobSettings(order.Sections[0]->JobPath, [&](_tagJobSettings& job) {
             WriteField(job.account, customer);
             WriteField(job.accountShort, "T-1");
+            WriteField(job.projectNumber, "P-9");
             WriteField(job.noticeEmail, "ann@shop.example");
         }));
         WriteField(order.Address.company, "Harbour");  // without an account of its own
@@ -143,6 +144,7 @@ TEST_F(Package, NothingGoesToAnEarlierCustomer) {
         const CJobDef job = ReceivedJob(*read.Sections[0]);
         EXPECT_STREQ(job.settings->noticeEmail, mail);
         EXPECT_STREQ(job.settings->accountShort, account);
+        EXPECT_STREQ(job.settings->projectNumber, project);
     }
 }
 

@@ -69,6 +69,36 @@ TEST_F(OpeningTest, WhatCantBeOpenedChangesNothing) {
     EXPECT_EQ(Bytes("shown.pjt"), ticket);
 }
 
+TEST_F(OpeningTest, AJobFileThatCameIntoAQueueAloneTakesNoNamesakeUntold) {
+    Show(File("A.plt"), File("B.plt"));
+    model.SetPath(PathOf("job.pjt"), kJobKindTicket);
+    ASSERT_TRUE(SaveJob(view));
+    ASSERT_TRUE(QDir(folder.path()).mkdir("Plots"));
+    Put("Plots/Plots.dvq", "");
+    Put("Plots/job.pjt", Bytes("job.pjt"));
+    struct Case {
+        const char *first, *second;  // what lies in the queue under the names of the drawings
+        std::deque<int> answers;
+        const char *told, *job, *shown;
+    };
+    for (const Case& c : {Case{"another", nullptr, {kAnswerNo}, "was copied here", "Plots/job.pjt", "A.plt"},
+                          {"another", "B.plt", {kAnswerNo}, "and they differ", "job.pjt", "A.plt"},
+                          {"another", "B.plt", {kAnswerYes}, "and they differ", "Plots/job.pjt", "Plots/A.plt"},
+                          {"A.plt", "B.plt", {}, "", "Plots/job.pjt", "Plots/A.plt"}}) {
+        SCOPED_TRACE(std::string(c.told) + ", " + c.job);
+        ASSERT_TRUE(OpenJobPath(view, PathOf("job.pjt")));
+        Put("Plots/A.plt", c.first);
+        if (c.second) Put("Plots/B.plt", c.second);
+        person.asked.clear();
+        person.answers = c.answers;
+        OpenJobPath(view, PathOf("Plots/job.pjt"));
+        EXPECT_EQ(person.asked.size(), c.answers.size());
+        for (const std::string& text : person.asked) EXPECT_NE(text.find(c.told), text.npos) << text;
+        EXPECT_EQ(model.Path(), PathOf(c.job));
+        EXPECT_EQ(GetFilePath(*model.Files()[0]->record), PathOf(c.shown));
+    }
+}
+
 TEST_F(OpeningTest, UnsavedWorkIsAskedAbout) {
     PutTicket("next.pjt", {});
     ShowOpenJob();
