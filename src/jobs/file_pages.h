@@ -44,8 +44,8 @@ public:
     SheetFollower(const _tagJobFileInfo& first, std::vector<SheetInfoPtr> standard);
     /// The sheet of `first` follows from the size of its drawing; false for a sheet that the operator chose.
     bool IsOwn() const { return m_isOwn; }
-    /// Sets the page's sheet, turn and zoom, and moves its overlays along. `page` is a copy of the first page's row
-    /// that has been measured: only its drawing size differs.
+    /// Sets the page's sheet, turn and zoom, and moves its crop and overlays along. `page` is a copy of the first
+    /// page's row that has been measured: only its drawing size differs.
     void Lay(CJobFileDef& page) const;
 
 private:

@@ -9,48 +9,53 @@
 #include "jobs/file_record.h"
 #include "render/view/command_state.h"
 
-// Where files lie on their sheets. Lengths are inches; overlays keep their places on their file. A file stays as it is
-// when it has no size and, where two would share a sheet, when one has a crop.
+// Where drawings lie on their sheets. Lengths are inches. When a file's drawing moves, its overlays move along. A file
+// without a size is left as it is, and a file with a crop can't be made to share a sheet.
 
-/// All that lies on a sheet, as if it was one drawing: what happens to it happens to each thing there. What changes a
-/// sheet is written for it, not for the record of a file, and is carried out by ChangeSheet.
+/// A record that describes all drawings on a sheet as if they were one. A command changes this record, not that of the
+/// file; ChangeSheet then does the same to the file and to each of its overlays.
 struct WholeSheet : _tagJobFileInfo {
-    bool isShared = false;  // drawings lie beside the file's own
-    bool hasPaper = true;   // an overlay alone can't change the sheet of its file
-    bool isPlaced = false;  // the change has said where it lies, be that over the edge: it isn't pushed onto the sheet
+    bool isShared = false;  // overlays reach beyond the file's own drawing
+    bool hasPaper = true;   // false for an overlay that is changed alone: it can't change its file's paper
+    bool isPlaced = false;  // set by a change that gives the place itself: the drawing may then lie over the edge
 };
 using SheetChange = std::function<void(WholeSheet&)>;
 
-/// Roughly: a plot's size may be that of its page or, once it was seen, that of its ink.
+/// The two drawings have about the same size. A plot's stored size is that of its page or, once a viewer has shown it,
+/// that of its ink.
 bool HasSizeOf(const _tagJobFileInfo& record, const _tagJobFileInfo& other);
 
-/// The drawings on the sheet stay together. Stamps lie by their rule on the new sheet, too; those that were moved keep
-/// their distance from the nearer edges. On a shared sheet these are the edges of the drawing to which a stamp belongs.
-/// The crop goes with the file's drawing.
+/// Carries out a change of paper, zoom, turn or place for a file and all that lies on its sheet.
+/// - The drawings on the sheet stay together, and the crop stays on its part of the file's drawing.
+/// - The drawing is kept on its sheet: one that is placed by a shift and lay wholly on the old sheet is pushed back
+///   onto the new one where it has room, and so are drawings that share a sheet. Not when the change sets `isPlaced`.
+/// - A stamp that lay where its stamp file puts it does so on the new sheet, too. A stamp that was moved keeps its
+///   distance from the nearer edges: those of the sheet or, on a shared sheet, those of the drawing below the stamp.
 void ChangeSheet(CJobFileDef& file, const SheetChange& change, const StampRules& rules = {});
-/// One overlay of the file.
+/// Changes one overlay of the file alone, and keeps it on the sheet as ChangeSheet does. The sheet stays as it is.
 void ChangeOverlay(const CJobFileDef& file, _tagJobFileInfo& overlay, const SheetChange& change);
 
-/// Enabled overlays of the file of which nothing lies on its sheet.
+/// The paths of the file's enabled overlays that lie wholly off the sheet.
 std::vector<std::string> PathsBesideSheet(const CJobFileDef& file);
 
 enum class SecondPlace { Right, Below };
 
-/// The sheet becomes twice as wide or high. Gives what is to lie on it too: a copy of the file and of its overlays.
+/// Makes the sheet twice as wide or high, for a second print of the drawing. Gives copies of the file and of its
+/// overlays, placed on the new half; the caller adds them as overlays.
 JobFileList DoubleUp(CJobFileDef& file, SecondPlace place, float margin);
-/// The same with the drawing at 50 percent on half of its sheet; with the paper, on a sheet just as large as both
-/// drawings. Nothing where drawings share a sheet that has no room for more.
+/// As DoubleUp, with both prints at 50 percent, each on a half of the present sheet. `withPaper`: on a new sheet just
+/// large enough for both. Gives nothing when several drawings share the sheet and wouldn't fit on one half.
 JobFileList DoubleUpAtHalf(CJobFileDef& file, SecondPlace place, float margin, bool withPaper);
 
-/// The second file gets its place beside the first one: each in the middle of a half of the first one's sheet or, with
-/// the paper, side by side on a sheet that holds both sheets. False when they can't share a sheet.
+/// Places the second file beside the first one, each in the middle of a half of the first one's sheet. `withPaper`:
+/// that sheet grows to hold both sheets side by side. False when the two files can't share a sheet.
 bool Nest(CJobFileDef& first, CJobFileDef& second, float margin, bool withPaper);
-/// Their drawings, both shifted on the same sheet, lie partly over each other.
+/// Whether the drawings of two files that Nest has placed lie partly over each other.
 bool Overlap(const CJobFileDef& first, const CJobFileDef& second);
 
-/// The file's drawing on so many sheets, row by row from the upper left part.
+/// Splits the file's drawing over `columns` x `rows` sheets. Gives one file for each, from the upper left part on.
 JobFileList Panel(CJobFileDef file, int columns, int rows);
 
-/// The sheet becomes just large enough for these parts of the images on it, of the file's and then of its overlays',
-/// each as it lies there, turned and zoomed. False when there are none.
+/// Makes the sheet just large enough for `parts`: first a rectangle of the file's image, then one for each overlay,
+/// each counted from the corner of that image as it is turned and zoomed. False when no part is given.
 bool TrimTo(CJobFileDef& file, std::span<const std::optional<SheetRect>> parts);

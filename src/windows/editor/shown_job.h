@@ -11,18 +11,19 @@
 #include "windows/editor/renaming.h"
 #include "workorders/set_folder.h"
 
-/// What an editor knows of the job that it shows, beside the job itself. Nobody resets it for the next job: ShowJob
-/// in job_file_commands.cpp, through which every job comes, begins with a new one.
+/// What an editor knows of the job that it shows, beside the job itself. Nobody has to reset these members for the next
+/// job: ShowJob in job_file_commands.cpp, through which every job comes, begins with a new record. Two members can end
+/// before their job does: `scanner` with the scan, and `sent` with the job's last row.
 struct ShownJob {
     ShownJob(CPlotListView& view, MessageReceiver::Handler handler) : messages(std::move(handler)), renaming(view) {}
 
-    MessageReceiver messages;  // for answers that may come when another job is shown: they don't reach that one
-    KnownDrawings drawings;
-    OutsideFiles outside;      // what the job named outside its folder when it was opened
+    MessageReceiver messages;  // receives answers for this job; one that comes late doesn't reach the next job
+    KnownDrawings drawings;    // to notice files that have changed on the disk
+    OutsideFiles outside;      // files outside the job's folder that the job named when it was opened
     SheetRenaming renaming;
     JobDefaults defaults;      // for files that are added
-    std::string scanner;       // its files come to this job; empty without a scan
-    _tagJobSettings ordered;   // as it was opened
-    std::optional<SendToChoice> sent;  // how it was sent last: the next time begins so, until the list is emptied
-    JobSource source;          // also when it was saved under another name
+    std::string scanner;       // name of the scanner whose files are added to this job; empty without a scan
+    _tagJobSettings ordered;   // the job's settings as they were when it was opened
+    std::optional<SendToChoice> sent;  // how the job was sent last; "Send Job to" begins with that the next time
+    JobSource source;          // the queue that the job came from; stays when the job is saved under another name
 };

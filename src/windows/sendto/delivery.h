@@ -6,33 +6,36 @@
 #include "queues/queue_options.h"
 #include "records/job_records.h"
 
-/// What the operator changed himself of a delivery at a printer. What he was merely shown there is no choice.
+// A job's delivery is what "Send Job to" asks beside the destination: sets, folding, roll, order, size rule and tray.
+
+/// The options that the operator has changed by hand. A value that a printer merely showed is no choice.
 struct DeliveryChoices {
     std::optional<int> sizePolicy = {}, roll = {};
     std::optional<bool> backToFront = {}, passthru = {};
 
-    /// Adds what he left otherwise than it was shown.
+    /// Records each option that differs between how the page was shown and how the operator left it.
     void Note(const QueueOptions& shown, const QueueOptions& left);
 };
 
-/// Who has a say in how a job is delivered; null where there is none.
+/// All that has a say in a job's delivery; a pointer is null where there is no such source.
 struct DeliverySources {
     const _tagJobSettings* job = nullptr;
-    const _tagDefaultJobSettings* site = nullptr;
+    const _tagDefaultJobSettings* site = nullptr;  // the saved "Job Defaults"
 
-    // Where it goes: neither while nothing is chosen. A queue may have a printer that this station doesn't know.
+    // The destination; both are null while none is chosen. With a queue, `printer` is the queue's printer, or null
+    // when this station doesn't know that printer.
     const CDeviceInfo* printer = nullptr;
     const QueueOptions* queue = nullptr;
 
-    /// What was chosen last; it counts before the job, which it was made for.
+    /// The delivery that was last shown or sent for this job. It goes before the job's own settings.
     const QueueOptions* last = nullptr;
-    bool isSamePlace = false;                  // for this very printer or queue: all of it stays
-    const CDeviceInfo* lastPrinter = nullptr;  // else for this one: what differs from its usual way does
-    DeliveryChoices chosen = {};               // and so does this, even where it is the usual way
+    bool isSamePlace = false;                  // `last` was for this very printer or queue, and is kept whole
+    const CDeviceInfo* lastPrinter = nullptr;  // else `last` was for this printer: what is unusual for it is kept
+    DeliveryChoices chosen = {};               // is kept too, even where it is usual for `lastPrinter`
 };
 
-/// Of a JobFoldMode.
+/// Whether a JobFoldMode asks for folding.
 bool Folds(int foldMode);
 
-/// How the "Send Job to" sheet shows the job's delivery until the operator changes it.
+/// The delivery that "Send Job to" shows for a destination until the operator changes it.
 QueueOptions DeliveryOf(const DeliverySources& from);
