@@ -1,6 +1,7 @@
 #include "dispatch/page_files.h"
 
 #include <algorithm>
+#include <fstream>
 #include <iterator>
 #include <map>
 #include <set>
@@ -95,6 +96,17 @@ std::string OtherPages(const std::set<int>& printed, int count) {
     return text;
 }
 
+/// Nothing tells it of a TIFF file. A PDF file without its end mark may still open, as it was saved some time before.
+bool MayBeTorn(const _tagJobFileInfo& record) {
+    if (!IsPdf(record)) return record.fileType == kFileTiff;
+    constexpr std::streamoff kEndSize = 32;  // the mark and some blank lines
+    std::ifstream file(GetFilePath(record), std::ios::binary);
+    std::string end(kEndSize, '\0');
+    file.seekg(-kEndSize, std::ios::end).read(end.data(), kEndSize);
+    while (!end.empty() && static_cast<uint8_t>(end.back()) <= ' ') end.pop_back();
+    return !end.ends_with("%%EOF");
+}
+
 /// The rows of one file, which has so many pages now. Those that print all pages get them. Rows of single pages stay
 /// the operator's choice: he is told when the file has grown since.
 void TakePageCount(const CDispatchInfo& item, const std::vector<CJobFileDef*>& rows, int count) {
@@ -106,8 +118,8 @@ void TakePageCount(const CDispatchInfo& item, const std::vector<CJobFileDef*>& r
         known = std::max<int>(known, record.pageCount);
         if (count > record.pageCount && PassesThrough(item, *row)) record.pagesExpanded = 0;  // its printer gets all
         const bool printsAll = !record.pagesExpanded && !IsSinglePage(record);
-        // A TIFF file with fewer pages may be torn: it fails at the first one that is gone.
-        if (count > record.pageCount || (printsAll && record.fileType != kFileTiff))
+        // A torn file has fewer pages too: it fails at the first one that is gone.
+        if (count > record.pageCount || (count < record.pageCount && printsAll && !MayBeTorn(record)))
             record.pageCount = static_cast<int16_t>(count);
         isWhole = isWhole || printsAll;
         printed.insert(record.page);

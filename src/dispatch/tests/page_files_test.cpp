@@ -20,6 +20,8 @@ protected:
         return Save(name, ReadWholeFile(WritePackage(::Folder(), name, all)).Value());
     }
     std::string SavePages(const std::string& name, int pages) const {
+        if (name == "torn.pdf")  // within what a later saving has appended
+            return Save(name, ReadWholeFile(SavePdf(name, pages)).Value() + "90 0 obj\n<</Type /Pa");
         if (name.ends_with(".pdf")) return SavePdf(name, pages);
         if (name.ends_with(".dwf")) return SaveDwf(name, pages);
         EXPECT_TRUE(JoinTiffFiles(std::vector(static_cast<size_t>(pages), SaveScan("page.tif")), Path(name)));
@@ -63,6 +65,7 @@ TEST_F(PageFiles, AFileIsPrintedAndBilledWithThePagesThatItHasNow) {
     const Case cases[] = {{"a.pdf", 3, 5, "5 5"},
                           {"a.pdf", 3, 2, "2 2"},
                           {"a.pdf", 3, 1, "1 1"},
+                          {"torn.pdf", 3, 2, "failed"},
                           {"a.tif", 3, 5, "5 5"},
                           {"a.tif", 1, 3, "3 3"},
                           {"a.tif", 3, 2, "failed"},
