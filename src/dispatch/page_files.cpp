@@ -1,6 +1,7 @@
 #include "dispatch/page_files.h"
 
 #include <algorithm>
+#include <fstream>
 #include <iterator>
 #include <map>
 #include <set>
@@ -19,6 +20,7 @@
 #include "jobs/page_expansion.h"
 #include "jobs/ps_convertor.h"
 #include "jobs/single_pages.h"
+#include "kits/pictures.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
 #include "platform/notice.h"
@@ -95,6 +97,17 @@ std::string OtherPages(const std::set<int>& printed, int count) {
     return text;
 }
 
+/// Nothing tells it of a TIFF file. A PDF file without its end mark may still open, as it was saved some time before.
+bool MayBeTorn(const _tagJobFileInfo& record) {
+    if (!IsPdf(record)) return record.fileType == kFileTiff;
+    constexpr std::streamoff kEndSize = 32;  // the mark and some blank lines
+    std::ifstream file(GetFilePath(record), std::ios::binary);
+    std::string end(kEndSize, '\0');
+    file.seekg(-kEndSize, std::ios::end).read(end.data(), kEndSize);
+    while (!end.empty() && static_cast<uint8_t>(end.back()) <= ' ') end.pop_back();
+    return !end.ends_with("%%EOF");
+}
+
 /// The rows of one file, which has so many pages now. Those that print all pages get them. Rows of single pages stay
 /// the operator's choice: he is told when the file has grown since.
 void TakePageCount(const CDispatchInfo& item, const std::vector<CJobFileDef*>& rows, int count) {
@@ -106,8 +119,8 @@ void TakePageCount(const CDispatchInfo& item, const std::vector<CJobFileDef*>& r
         known = std::max<int>(known, record.pageCount);
         if (count > record.pageCount && PassesThrough(item, *row)) record.pagesExpanded = 0;  // its printer gets all
         const bool printsAll = !record.pagesExpanded && !IsSinglePage(record);
-        // A TIFF file with fewer pages may be torn: it fails at the first one that is gone.
-        if (count > record.pageCount || (printsAll && record.fileType != kFileTiff))
+        // A torn file has fewer pages too: it fails at the first one that is gone.
+        if (count > record.pageCount || (count < record.pageCount && printsAll && !MayBeTorn(record)))
             record.pageCount = static_cast<int16_t>(count);
         isWhole = isWhole || printsAll;
         printed.insert(record.page);
@@ -116,6 +129,16 @@ void TakePageCount(const CDispatchInfo& item, const std::vector<CJobFileDef*>& r
         item.notices.Add(Format("%s: %d pages instead of %d, not printed: page ",
                                 GetFilePath(*rows[0]->record).c_str(), count, known) +
                          OtherPages(printed, count));
+}
+
+/// Thumbnails at the end of a scan are no new pages: rows from other kinds of job files have never counted them.
+int PagesBeforeThumbnails(const tagFileCheckInfo& info) {
+    int pages = info.pageCount;
+    for (; info.fileType == kFileTiff && pages > 1; --pages) {
+        const auto last = PictureReader::Open(info.path, pages - 1);
+        if (!last || !last.Value()->Info().isThumbnail) break;
+    }
+    return pages;
 }
 
 /// A revision with other pages may have taken the place of a file since the job counted them. Each file is opened once.
@@ -138,7 +161,7 @@ void CountPagesAnew(const CDispatchInfo& item) {
         info.optionFlags = tagFileCheckInfo::kMeasureDwfPaper;  // else most DWF files count as one sheet
         if (!item.Cancelled() && CFileChecker().CheckFile(GetFilePath(*files[at][0]->record), info) == 0 &&
             info.fileType != kFileUnknown)
-            counts[at] = std::min(info.pageCount, INT16_MAX);
+            counts[at] = std::min(PagesBeforeThumbnails(info), INT16_MAX);
     });
     for (size_t i = 0; i < files.size(); ++i)
         if (counts[i] > 0) TakePageCount(item, files[i], counts[i]);

@@ -125,6 +125,7 @@ private:
     void ReadFacts() {
         m_info.width = Field<uint32_t>(TIFFTAG_IMAGEWIDTH, 0);
         m_info.height = Field<uint32_t>(TIFFTAG_IMAGELENGTH, 0);
+        m_info.isThumbnail = (Field<uint32_t>(TIFFTAG_SUBFILETYPE, 0) & FILETYPE_REDUCEDIMAGE) != 0;
         m_bits = Field<uint16_t>(TIFFTAG_BITSPERSAMPLE, 1);
         m_samples = std::max<uint16_t>(1, Field<uint16_t>(TIFFTAG_SAMPLESPERPIXEL, 1));
         m_compression = Field<uint16_t>(TIFFTAG_COMPRESSION, COMPRESSION_NONE);

@@ -40,7 +40,7 @@ protected:
         return Save(
             name, "%PDF-1.4\n1 0 obj\n<</Type /Catalog /Pages 2 0 R>>\nendobj\n2 0 obj\n<</Type /Pages /Kids [" + kids +
                       Format("] /Count %d>>\nendobj\n", pages) + objects +
-                      Format("trailer <</Size %d /Root 1 0 R>>\n", pages * 2 + 3));
+                      Format("trailer <</Size %d /Root 1 0 R>>\n%%%%EOF\n", pages * 2 + 3));
     }
     /// Black, 2 x 1 inches.
     std::string SaveScan(const std::string& name) const {

@@ -20,10 +20,16 @@ protected:
         return Save(name, ReadWholeFile(WritePackage(::Folder(), name, all)).Value());
     }
     std::string SavePages(const std::string& name, int pages) const {
+        if (name == "torn.pdf")  // within what a later saving has appended
+            return Save(name, ReadWholeFile(SavePdf(name, pages)).Value() + "90 0 obj\n<</Type /Pa");
         if (name.ends_with(".pdf")) return SavePdf(name, pages);
         if (name.ends_with(".dwf")) return SaveDwf(name, pages);
         EXPECT_TRUE(JoinTiffFiles(std::vector(static_cast<size_t>(pages), SaveScan("page.tif")), Path(name)));
-        return Path(name);
+        if (name != "thumbnail.tif" || pages < 2) return Path(name);
+        std::string bytes = ReadWholeFile(Path(name)).Value();
+        const std::string_view subfileType("\xFE\0\4\0\1\0\0\0", 8);
+        bytes.at(bytes.rfind(subfileType) + subfileType.size()) = 1;  // the last picture is a reduced one
+        return Save(name, bytes);
     }
     void TearDown() override { CSettingsManager().SetDWFUsePaperSettings(false); }
 };
@@ -63,9 +69,12 @@ TEST_F(PageFiles, AFileIsPrintedAndBilledWithThePagesThatItHasNow) {
     const Case cases[] = {{"a.pdf", 3, 5, "5 5"},
                           {"a.pdf", 3, 2, "2 2"},
                           {"a.pdf", 3, 1, "1 1"},
+                          {"torn.pdf", 3, 2, "failed"},
                           {"a.tif", 3, 5, "5 5"},
                           {"a.tif", 1, 3, "3 3"},
                           {"a.tif", 3, 2, "failed"},
+                          {"thumbnail.tif", 1, 2, "1 1"},
+                          {"thumbnail.tif", 1, 3, "2 2"},
                           {"a.dwf", 2, 3, "3 3"},
                           {"a.pdf", 3, 5, "1 5", {}, kPassed},
                           {"a.pdf", 3, 2, "1 2", {}, kPassed},
