@@ -54,8 +54,14 @@ void TakeOrderData(CJobDef& job, const _tagWorkOrderData& order) {
     // An earlier customer is neither billed nor told: bills go by the number before the name, printers by the account.
     WriteField(settings.account, ReadField(order.Address.company));
     const bool isAnother = !customerBefore.empty() && ReadField(settings.account) != customerBefore;
-    if (isAnother || ReadField(settings.projectName) != projectBefore) WriteField(settings.projectNumber, "");
     const std::string number = ReadField(order.Address.notes);
+    // The job may name the same customer in other letters, or by his account number.
+    const auto wasCustomer = [&](const std::string& name) {
+        return SameNoCase(TrimBlanks(name), TrimBlanks(customerBefore));
+    };
+    if ((isAnother && !wasCustomer(ReadField(settings.account)) && !wasCustomer(number)) ||
+        ReadField(settings.projectName) != projectBefore)
+        WriteField(settings.projectNumber, "");
     if (settings.accountShort[0] && (isAnother || !number.empty()))
         WriteField(settings.accountShort, number.empty() ? ReadField(settings.account) : number);
     if (isAnother) WriteField(settings.noticeEmail, "");

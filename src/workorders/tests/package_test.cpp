@@ -148,6 +148,26 @@ TEST_F(Package, NothingGoesToAnEarlierCustomer) {
     }
 }
 
+TEST_F(Package, TheSameCustomerKeepsHisProjectNumber) {
+    // What the job has as its "Account".
+    for (const auto& [customer, project] : {std::pair{"harbour ", "P-9"}, {"H-7", "P-9"}, {"T-1", ""}}) {
+        SCOPED_TRACE(customer);
+        _tagWorkOrderData order, read;
+        AddSet(order, "Set", SaveJob("Job", List(File("plan.plt"))), {1});
+        ASSERT_TRUE(ChangeJobSettings(order.Sections[0]->JobPath, [&](_tagJobSettings& job) {
+            WriteField(job.account, customer);
+            WriteField(job.projectName, "Pier");
+            WriteField(job.projectNumber, "P-9");
+        }));
+        order.FormProject = "Pier";
+        WriteField(order.Address.company, "Harbour");
+        WriteField(order.Address.notes, "H-7");
+        ASSERT_TRUE(generator.GenerateWorkOrder(out.path, "Order", order)) << generator.GetErrorText();
+        ASSERT_TRUE(generator.GenerateSummaryFromFile(generator.GetWorkOrderPath(), read, false));
+        EXPECT_STREQ(ReceivedJob(*read.Sections[0]).settings->projectNumber, project);
+    }
+}
+
 TEST_F(Package, IsThereWholeOrNotAtAll) {
     _tagWorkOrderData order;
     AddSet(order, "Set", SaveJob("Job", List(File("plan.plt"))), {1});
