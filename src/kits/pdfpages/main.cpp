@@ -69,7 +69,7 @@ uint64_t EightGreys(const uint8_t* greys, const uint8_t* alpha, size_t count) {
 /// What was drawn of a slice.
 struct Drawn {
     const uint8_t *pixels, *alpha;
-    size_t stride, width, height;
+    size_t stride, alphaStride, width, height;
 };
 
 /// Greys as rows of dots: Dots, White, or Greys when there are other pixels than black and white ones.
@@ -78,7 +78,7 @@ PdfPixels PackDots(const Drawn& drawn, uint8_t* dots) {
     PdfPixels found = PdfPixels::White;
     for (size_t y = 0; y < drawn.height; ++y) {
         const uint8_t* const greys = drawn.pixels + y * drawn.stride;
-        const uint8_t* const alpha = drawn.alpha + y * drawn.width;
+        const uint8_t* const alpha = drawn.alpha + y * drawn.alphaStride;
         for (size_t x = 0; x < drawn.width; x += 8) {
             if (const size_t empty = EmptyPixels(alpha + x, drawn.width - x); empty > 0) {
                 std::memset(dots, 0, empty / 8);
@@ -101,31 +101,31 @@ PdfPixels PackDots(const Drawn& drawn, uint8_t* dots) {
 void CopyGreys(const Drawn& drawn, uint8_t* to) {
     for (size_t y = 0; y < drawn.height; ++y)
         for (size_t x = 0; x < drawn.width; x += 8) {
-            if (const size_t empty = EmptyPixels(drawn.alpha + y * drawn.width + x, drawn.width - x); empty > 0) {
+            if (const size_t empty = EmptyPixels(drawn.alpha + y * drawn.alphaStride + x, drawn.width - x); empty > 0) {
                 std::memset(to, 0xFF, empty);
                 to += empty, x += empty;
                 if (x >= drawn.width) break;
             }
             const size_t count = std::min<size_t>(8, drawn.width - x);
             const uint64_t eight =
-                EightGreys(drawn.pixels + y * drawn.stride + x, drawn.alpha + y * drawn.width + x, count);
+                EightGreys(drawn.pixels + y * drawn.stride + x, drawn.alpha + y * drawn.alphaStride + x, count);
             std::memcpy(to, &eight, count);
             to += count;
         }
 }
 
 PdfPixels CopyColours(const Drawn& drawn, uint8_t* to) {
-    if (IsEmpty(drawn.alpha, drawn.width * drawn.height)) return PdfPixels::White;
+    if (IsEmpty(drawn.alpha, drawn.alphaStride * (drawn.height - 1) + drawn.width)) return PdfPixels::White;
     for (size_t y = 0; y < drawn.height; ++y)
         for (size_t x = 0; x < drawn.width; x += 8) {
-            if (const size_t empty = EmptyPixels(drawn.alpha + y * drawn.width + x, drawn.width - x); empty > 0) {
+            if (const size_t empty = EmptyPixels(drawn.alpha + y * drawn.alphaStride + x, drawn.width - x); empty > 0) {
                 std::memset(to, 0xFF, 4 * empty);
                 to += 4 * empty, x += empty;
                 if (x >= drawn.width) break;
             }
             const size_t count = std::min<size_t>(8, drawn.width - x);
             const uint8_t* const from = drawn.pixels + y * drawn.stride + 4 * x;
-            const uint8_t* const alpha = drawn.alpha + y * drawn.width + x;
+            const uint8_t* const alpha = drawn.alpha + y * drawn.alphaStride + x;
             uint64_t eight = 0;
             std::memcpy(&eight, alpha, count);
             if (eight == 0) {
@@ -153,10 +153,14 @@ PdfPixels CopyColours(const Drawn& drawn, uint8_t* to) {
 }
 
 /// Rows of one bit a pixel, 1 = white, as rows of dots.
-PdfPixels CopyDots(const uint8_t* from, size_t bytes, uint8_t* dots) {
+PdfPixels CopyDots(const Drawn& drawn, uint8_t* dots) {
+    const size_t row = (drawn.width + 7) / 8, bytes = drawn.stride * (drawn.height - 1) + row;
     // Equal to itself one byte further on: all bytes are the same.
-    if (*from == 0xFF && std::memcmp(from, from + 1, bytes - 1) == 0) return PdfPixels::White;
-    for (size_t i = 0; i < bytes; ++i) dots[i] = static_cast<uint8_t>(~from[i]);
+    if (*drawn.pixels == 0xFF && std::memcmp(drawn.pixels, drawn.pixels + 1, bytes - 1) == 0) return PdfPixels::White;
+    for (size_t y = 0; y < drawn.height; ++y, dots += row) {
+        const uint8_t* const from = drawn.pixels + y * drawn.stride;
+        for (size_t i = 0; i < row; ++i) dots[i] = static_cast<uint8_t>(~from[i]);
+    }
     return PdfPixels::Dots;
 }
 
@@ -172,23 +176,27 @@ public:
     PdfPixels Draw(const PdfPagesOrder& order, uint8_t* pixels, std::string& damage) {
         if (!m_document.isOk() || order.page < 0 || order.page >= m_document.getNumPages()) return PdfPixels::Failed;
         SliceOutput& output = OutputFor(order);
-        // The library moves a thin level line onto the nearest row, but drops it first where all of it lies above the
-        // bitmap: the row above the slice is drawn as well, and skipped.
-        const int above = order.y > 0 ? 1 : 0;
-        PdfPagesOrder taller = order;
-        taller.y -= above, taller.height += above;
-        damage = m_drawing.Draw(m_document, output, taller);
+        const bool dots = order.wanted == PdfPixels::Dots;
+        // The library moves a thin line onto the nearest row or column, but drops it first where all of it lies above
+        // or left of the bitmap: a margin is drawn there as well, and skipped. Its columns fill a byte of dots, else
+        // they are two: an odd number would change the soft edges of clips, which the library makes in pairs of pixels.
+        const int above = order.y > 0 ? 1 : 0, left = order.x <= 0 ? 0 : dots ? 8 : 2;
+        PdfPagesOrder larger = order;
+        larger.y -= above, larger.height += above;
+        larger.x -= left, larger.width += left;
+        damage = m_drawing.Draw(m_document, output, larger);
         if (output.HasGreys()) return PdfPixels::Greys;
         SplashBitmap* const drawn = output.getBitmap();
-        const bool dots = order.wanted == PdfPixels::Dots;
-        if (!drawn || !drawn->getDataPtr() || (!dots && !drawn->getAlphaPtr()) || drawn->getWidth() != order.width ||
-            drawn->getHeight() != taller.height)
+        if (!drawn || !drawn->getDataPtr() || (!dots && !drawn->getAlphaPtr()) || drawn->getWidth() != larger.width ||
+            drawn->getHeight() != larger.height)
             return PdfPixels::Failed;
-        const Drawn slice{drawn->getDataPtr() + above * drawn->getRowSize(),
-                          dots ? nullptr : drawn->getAlphaPtr() + above * order.width,
-                          static_cast<size_t>(drawn->getRowSize()), static_cast<size_t>(order.width),
+        const Drawn slice{drawn->getDataPtr() + above * drawn->getRowSize() + PdfRowBytes(order.wanted, left),
+                          dots ? nullptr : drawn->getAlphaPtr() + above * larger.width + left,
+                          static_cast<size_t>(drawn->getRowSize()),
+                          static_cast<size_t>(larger.width),
+                          static_cast<size_t>(order.width),
                           static_cast<size_t>(order.height)};
-        if (dots) return CopyDots(slice.pixels, slice.stride * slice.height, pixels);
+        if (dots) return CopyDots(slice, pixels);
         if (order.wanted == PdfPixels::Colours) return CopyColours(slice, pixels);
         const PdfPixels found = PackDots(slice, pixels);
         if (found == PdfPixels::Greys) CopyGreys(slice, pixels);

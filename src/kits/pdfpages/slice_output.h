@@ -37,8 +37,8 @@
 //     OnlyAPicturesOwnSoftMaskReplacesThatOfThePage
 // - Pages. PageDrawing::Draw takes the library's steps for a page itself: `startPage`, the commands, the annotations.
 //     PagesAreDrawnAsTheyPrint, PartsShowAllThatFallsOnThem
-// - Edges of slices. The library moves a thin line by less than a row, so one more row above a slice is enough
-//   (main.cpp).
+// - Edges of slices. The library moves a thin line by less than a pixel, so a narrow margin above a slice and at its
+//   left is enough (main.cpp).
 //     ThinLevelLinesShowWhereSlicesMeet, PartsFitTogetherToTheSamePicture
 // - Damage. Harmless messages of the library are known by their first words (damage.cpp).
 //     DamagedPagesAreTold, SoundPagesAreNotCalledDamaged

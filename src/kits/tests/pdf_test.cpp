@@ -271,24 +271,35 @@ TEST_F(Pdf, PartsFitTogetherToTheSamePicture) {
 
 TEST_F(Pdf, ThinLevelLinesShowWhereSlicesMeet) {
     constexpr int kLines = 20;  // side by side, each a little higher, from below the middle of the page to above it
-    for (const char* const line : {"0.2 w 0 0 m 20 0 l S", "0 0 20 0.2 re f"}) {
-        std::string drawing;
+    const char *const stroked = "0.2 w 0 0 m 20 0 l S", *const filled = "0 0 20 0.2 re f";
+    // Turned: the lines are upright on the page, which is cut into columns, as for a sheet that is turned by a quarter.
+    const std::pair<const char*, bool> cases[] = {{stroked, false}, {filled, false}, {stroked, true}, {filled, true}};
+    for (const auto& [line, turned] : cases) {
+        std::string drawing = turned ? "0 -1 -1 0 720 720 cm " : "";
         for (int i = 0; i < kLines; ++i) drawing += Format("q 1 0 0 1 %d %f cm %s Q ", 30 * i, 359.03 + 0.1 * i, line);
         const auto pdf = PdfDocument::Open(Write("rules.pdf", OnePage(drawing)));
         ASSERT_TRUE(pdf);
         for (const PdfRenderOptions& options : {PdfRenderOptions{.gray = true, .smooth = false}, {.gray = true}, {}}) {
-            SCOPED_TRACE(Format("%s, grey %d, smooth %d", line, options.gray, options.smooth));
-            const auto whole = pdf.Value()->Render(0, 72, 0, 350, 720, 20, options);
+            SCOPED_TRACE(Format("%s, turned %d, grey %d, smooth %d", line, turned, options.gray, options.smooth));
+            const auto band = [&](int top, int rows) {
+                return turned ? pdf.Value()->Render(0, 72, top, 0, rows, 720, options)
+                              : pdf.Value()->Render(0, 72, 0, top, 720, rows, options);
+            };
+            const auto whole = band(350, 20);
             ASSERT_TRUE(whole);
             for (int i = 0; i < kLines; ++i) {
                 int darkest = 255;
-                for (int y = 0; y < 20; ++y) darkest = std::min(darkest, qGray(whole.Value().pixel(30 * i + 10, y)));
+                for (int y = 0; y < 20; ++y) {
+                    const QPoint place(30 * i + 10, y);
+                    darkest = std::min(darkest, qGray(whole.Value().pixel(turned ? place.transposed() : place)));
+                }
                 EXPECT_LT(darkest, 255) << i;
             }
             for (const int top : {0, 10}) {
-                const auto half = pdf.Value()->Render(0, 72, 0, 350 + top, 720, 10, options);
+                const auto half = band(350 + top, 10);
                 ASSERT_TRUE(half);
-                EXPECT_TRUE(half.Value() == whole.Value().copy(0, top, 720, 10)) << top;
+                const QRect place = turned ? QRect(top, 0, 10, 720) : QRect(0, top, 720, 10);
+                EXPECT_TRUE(half.Value() == whole.Value().copy(place)) << top;
             }
         }
     }
