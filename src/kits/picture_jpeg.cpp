@@ -4,6 +4,7 @@
 
 #include <jerror.h>
 
+#include <algorithm>
 #include <csetjmp>
 #include <cstdlib>
 #include <cstring>
@@ -29,13 +30,22 @@ void Fail(j_common_ptr jpeg) {
     std::longjmp(errors->jump, 1);
 }
 void Silent(j_common_ptr) {}
+/// Whether the picture is still worth printing, now that a marker came where its data should go on.
+bool LosesLittle(const jpeg_decompress_struct& file) {
+    constexpr int kTrueHeight = 0xDC;  // the marker of scanners that didn't know the height beforehand
+    if (file.unread_marker == kTrueHeight) return true;
+    // Data go on with the next pass or restart marker.
+    if (file.unread_marker != JPEG_EOI && (file.progressive_mode || file.restart_interval != 0)) return true;
+    if (file.progressive_mode && file.Ah != 0) return true;  // this pass only refines what is there
+    // The last row of blocks may be lost, or the last restart interval if that is a small part.
+    const JDIMENSION intervalRows = (file.restart_interval + file.MCUs_per_row - 1) / file.MCUs_per_row;
+    const JDIMENSION lostRows = file.total_iMCU_rows - file.input_iMCU_row;
+    return lostRows <= 1 || lostRows <= std::min(intervalRows, file.total_iMCU_rows / 8);
+}
 /// A cut file would go on as grey rows, also one that was given its end mark.
 void Note(j_common_ptr jpeg, int) {
     const int code = jpeg->err->msg_code;
-    const auto& file = *reinterpret_cast<j_decompress_ptr>(jpeg);
-    // Data go on with the next pass or restart marker.
-    const bool goesOn = file.unread_marker != JPEG_EOI && (file.progressive_mode || file.restart_interval != 0);
-    if (code == JWRN_JPEG_EOF || (code == JWRN_HIT_MARKER && !goesOn))
+    if (code == JWRN_JPEG_EOF || (code == JWRN_HIT_MARKER && !LosesLittle(*reinterpret_cast<j_decompress_ptr>(jpeg))))
         reinterpret_cast<JpegErrors*>(jpeg->err)->cut = true;
 }
 

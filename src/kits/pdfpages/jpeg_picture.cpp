@@ -78,7 +78,9 @@ private:
     };
 
     void NoteCut() {
-        if (!m_soundRows) m_soundRows = m_jpeg.output_scanline;
+        // The library reads ahead of the rows it gives; a picture of several passes is read whole before the first.
+        const size_t rowsRead = size_t{m_jpeg.input_iMCU_row} * static_cast<size_t>(m_jpeg.max_v_samp_factor) * DCTSIZE;
+        if (!m_soundRows) m_soundRows = m_row.empty() ? 0 : rowsRead;
     }
 
     // The functions that the library may leave by a jump hold no objects of their own.

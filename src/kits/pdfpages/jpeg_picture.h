@@ -15,6 +15,6 @@ public:
     virtual ~JpegPicture() = default;
     /// Returns how many there were; fewer only at the end.
     virtual size_t Read(uint8_t* to, size_t count) = 0;
-    /// How many of the bytes that were read are sound. What follows is made up, since the packed data ended early.
+    /// Bytes that were read are sound up to this count. What follows is made up, since the packed data ended early.
     virtual size_t SoundBytes() const = 0;
 };

@@ -735,6 +735,8 @@ TEST_F(Pdf, APictureWhoseDataEndEarlyIsToldOnEachPageThatShowsTheGap) {
     };
     const auto cut = [](const std::string& whole) { return whole.substr(0, whole.size() * 3 / 4); };
     const std::string plain = jpeg(false), passes = jpeg(true), end = "\xFF\xD9";
+    std::string taller = plain;
+    taller[taller.find("\xFF\xC0") + 5] = 1;  // the high byte of its height
     struct Case {
         const char* name;
         std::string bytes;
@@ -743,6 +745,7 @@ TEST_F(Pdf, APictureWhoseDataEndEarlyIsToldOnEachPageThatShowsTheGap) {
     };
     for (const Case& c : {Case{"whole", plain, 0},
                           {"more bytes", plain + "more", 0},
+                          {"ends where the page says", taller, 0},
                           {"no end mark", plain.substr(0, plain.size() - 2), 0},
                           {"cut", cut(plain), 2},
                           {"cut, with an end mark", cut(plain) + end, 2},

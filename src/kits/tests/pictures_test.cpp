@@ -11,6 +11,7 @@
 #include <QImage>
 #include <QImageWriter>
 #include <QTemporaryDir>
+#include <random>
 
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -344,6 +345,59 @@ std::string MakeGif() {
     return gif + std::string("\1\x81\0;", 4);
 }
 
+/// Grey noise of 32 rows of blocks.
+std::string MakeNoisyJpeg(bool progressive, int restartRows) {
+    jpeg_compress_struct jpeg{};
+    jpeg_error_mgr errors{};
+    jpeg.err = jpeg_std_error(&errors);
+    jpeg_create_compress(&jpeg);
+    unsigned char* bytes = nullptr;
+    unsigned long size = 0;
+    jpeg_mem_dest(&jpeg, &bytes, &size);
+    jpeg.image_width = jpeg.image_height = 256;
+    jpeg.input_components = 1;
+    jpeg.in_color_space = JCS_GRAYSCALE;
+    jpeg_set_defaults(&jpeg);
+    if (progressive) jpeg_simple_progression(&jpeg);
+    jpeg.restart_in_rows = restartRows;
+    jpeg_start_compress(&jpeg, TRUE);
+    std::minstd_rand noise;
+    std::vector<uint8_t> row(jpeg.image_width);
+    for (JSAMPROW start = row.data(); jpeg.next_scanline < jpeg.image_height; jpeg_write_scanlines(&jpeg, &start, 1))
+        for (uint8_t& grey : row) grey = static_cast<uint8_t>(noise());
+    jpeg_finish_compress(&jpeg);
+    jpeg_destroy_compress(&jpeg);
+    const std::string file(reinterpret_cast<const char*>(bytes), size);
+    std::free(bytes);
+    return file;
+}
+
+TEST_F(Pictures, ACutJpegWithItsEndMarkIsRefusedUnlessLittleIsLost) {
+    const auto cut = [](const std::string& whole, size_t percent, const std::string& marker = "") {
+        return whole.substr(0, whole.size() * percent / 100) + marker + "\xFF\xD9";
+    };
+    const std::string plain = MakeNoisyJpeg(false, 0), passes = MakeNoisyJpeg(true, 0);
+    const std::string restarts = MakeNoisyJpeg(false, 4);
+    struct Case { const char* name; std::string bytes; bool isRead; };
+    for (const Case& c : {Case{"more bytes", plain + "more", true},
+                          {"in the last row of blocks", cut(plain, 99), true},
+                          {"in the row before", cut(plain, 95), false},
+                          {"its true height follows", cut(plain, 50, {"\xFF\xDC\0\4\0\x78", 6}), true},
+                          {"in the last interval", cut(restarts, 90), true},
+                          {"in the interval before", cut(restarts, 85), false},
+                          {"a short interval", std::string(restarts).erase(restarts.find("\xFF\xD2") - 99, 99), true},
+                          {"in its only interval", cut(MakeNoisyJpeg(false, 32), 50), false},
+                          {"in a pass that refines", cut(passes, 90), true},
+                          {"in an early pass", cut(passes, 10), false}}) {
+        const auto reader = PictureReader::OpenBytes(c.bytes);
+        ASSERT_TRUE(reader) << c.name;
+        std::vector<uint8_t> row(reader.Value()->RowBytes());
+        uint32_t rows = 0;
+        while (reader.Value()->ReadRow(row)) ++rows;
+        EXPECT_EQ(rows == reader.Value()->Info().height, c.isRead) << c.name;
+    }
+}
+
 TEST_F(Pictures, DamagedFilesEndInAnAnswer) {
     QImage image(40, 30, QImage::Format_RGB32);
     image.fill(Qt::red);
@@ -377,10 +431,6 @@ TEST_F(Pictures, DamagedFilesEndInAnAnswer) {
         const std::string good = ReadWholeFile(file).Value();
         EXPECT_TRUE(readAll(good));
         EXPECT_FALSE(readAll(good.substr(0, good.size() / 2)));
-        if (file.ends_with(".jpg")) {
-            EXPECT_FALSE(readAll(good.substr(0, good.size() - 10) + "\xFF\xD9")) << "cut, but with its end mark";
-            EXPECT_TRUE(readAll(good + "more bytes"));
-        }
         for (size_t i = 0; i < good.size(); ++i) {
             readAll(good.substr(0, i));
             std::string bad = good;
