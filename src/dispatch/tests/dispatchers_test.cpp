@@ -145,6 +145,26 @@ TEST_F(Dispatchers, OnlyABusyPrinterIsWaitedFor) {
     EXPECT_FALSE(*window.cancelled);
 }
 
+TEST_F(Dispatchers, ACancelTellsWhatABusyPrinterMayHave) {
+    for (const bool lpr : {false, true}) {  // an LPR job that isn't accepted yet has no data
+        SCOPED_TRACE(lpr);
+        QTcpServer printer;
+        ASSERT_TRUE(printer.listen(QHostAddress::LocalHost));
+        auto item = Item(kPrinterGeneric, std::to_string(printer.serverPort()), {"a"});
+        std::filesystem::resize_file(Path("a"), 64 << 20);  // more than the network takes at once
+        item->device->UseLPR = lpr;
+        item->status.cancelled = std::make_shared<std::atomic<bool>>(false);
+        const auto sent = std::async(std::launch::async, [&] {
+            const ItemWork here(*item);
+            return Send(*item);
+        });
+        EXPECT_TRUE(printer.waitForNewConnection(10000) && printer.nextPendingConnection()->waitForReadyRead(10000));
+        *item->status.cancelled = true;
+        sent.wait();
+        EXPECT_EQ(item->notices.Take(), lpr ? Texts() : Texts{"Oak may still print a, which was being sent."});
+    }
+}
+
 TEST_F(Dispatchers, PrintersListenAtThePortOfTheirWay) {
     // An address of this process: others may test at the same time.
     const int process = static_cast<int>(getpid());
