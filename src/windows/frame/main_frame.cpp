@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QThread>
 #include <QToolBar>
 #include <QVBoxLayout>
 #include <algorithm>
@@ -103,8 +104,10 @@ void CDVMainFrame::closeEvent(QCloseEvent* event) {
     if (!mayClose) return;
     SaveLayout();
     m_area->SaveState();
-    m_documents.CloseAll();
     event->accept();
+    if (QThread::currentThread()->loopLevel() <= 1) return m_documents.CloseAll();
+    // A log-out also closes the dialog that a document has open: its call has yet to return to the document.
+    connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { m_documents.CloseAll(); });
 }
 
 void CDVMainFrame::BringToFront() {

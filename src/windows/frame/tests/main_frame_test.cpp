@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDialog>
 #include <QDockWidget>
 #include <QDropEvent>
 #include <QLineEdit>
@@ -291,6 +292,21 @@ TEST_F(Frame, ClosedDocumentsEndBeforeTheirFrame) {
     view->parentWidget()->close();  // deleted later
     frame.reset();
     EXPECT_TRUE(hasFrame);
+}
+
+TEST_F(Frame, ADocumentStaysUntilItsDialogHasReturned) {
+    Start();
+    const QPointer<QWidget> view = Open("/a.pjt");
+    bool isThere = false;
+    QTimer::singleShot(0, [&] {
+        const QPointer dialog = new QDialog(view);
+        QTimer::singleShot(0, &QApplication::closeAllWindows);  // as at a log-out
+        dialog->exec();
+        isThere = view;
+    });
+    QApplication::exec();
+    EXPECT_TRUE(isThere);
+    EXPECT_FALSE(view);
 }
 
 TEST_F(Frame, TabsStayWhereTheyAreWithoutABarOfTheDocument) {
