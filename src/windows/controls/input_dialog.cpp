@@ -6,8 +6,22 @@
 #include <QLineEdit>
 #include <QSpinBox>
 #include <QVBoxLayout>
+#include <algorithm>
 
+#include "platform/text.h"
 #include "windows/controls/dialog_parts.h"
+
+/// Steps stay within the range; what is typed is kept, so that it can be refused.
+class NumberBox : public QSpinBox {
+public:
+    NumberBox() { setRange(0, 99999); }
+    void stepBy(int steps) override {
+        setValue(std::clamp(value() + steps, low, high));
+        selectAll();
+    }
+    void fixup(QString& text) const override { text = "0"; }
+    int low = 0, high = 100;
+};
 
 CGenInputDlg::CGenInputDlg(QWidget* parent) : QDialog(parent) {
     setWindowTitle("Dravik");
@@ -19,9 +33,8 @@ CGenInputDlg::CGenInputDlg(QWidget* parent) : QDialog(parent) {
     }
     m_note->hide();
     m_text = new QLineEdit;
-    m_number = new QSpinBox;
+    m_number = new NumberBox;
     m_number->setLocale(QLocale::c());
-    m_number->setRange(0, 100);
     m_list = new QComboBox;
     m_list->setMaxVisibleItems(10);
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
@@ -55,7 +68,8 @@ void CGenInputDlg::SetNote(const QString& note) {
 }
 
 void CGenInputDlg::SetRange(int low, int high, int position) {
-    m_number->setRange(low, high);
+    m_number->low = low;
+    m_number->high = high;
     m_number->setValue(position);
     m_number->selectAll();
 }
@@ -72,6 +86,8 @@ void CGenInputDlg::SetSecret() { m_text->setEchoMode(QLineEdit::Password); }
 void CGenInputDlg::accept() {
     const Status checked = m_mode == kText && m_check ? m_check(m_text->text().toStdString()) : Status();
     if (!checked) Refuse(m_text, checked.Failure().text);
+    else if (m_mode == kNumber && (m_number->value() < m_number->low || m_number->value() > m_number->high))
+        Refuse(m_number, Format("Enter an integer between %d and %d.", m_number->low, m_number->high));
     else QDialog::accept();
 }
 

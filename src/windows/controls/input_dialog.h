@@ -11,7 +11,7 @@
 class QLabel;
 class QLineEdit;
 class QComboBox;
-class QSpinBox;
+class NumberBox;
 
 /// Asks for one value: a text, a whole number or a choice from a list.
 class CGenInputDlg : public QDialog {
@@ -42,6 +42,6 @@ private:
     std::function<Status(const std::string&)> m_check;
     QLabel *m_prompt, *m_note;
     QLineEdit* m_text;
-    QSpinBox* m_number;
+    NumberBox* m_number;
     QComboBox* m_list;
 };

@@ -9,6 +9,7 @@
 #include <QPainter>
 #include <QSpinBox>
 #include <QStyledItemDelegate>
+#include <algorithm>
 
 #include "drawing/pen_codes.h"
 #include "drawing/units.h"
@@ -44,6 +45,23 @@ private:
     CPenSetModel& m_pens;
 };
 
+/// The number of a pattern. While it is typed, a larger one becomes the last pattern's, and an empty field 0.
+class PatternNumberBox : public QSpinBox {
+public:
+    using QSpinBox::QSpinBox;
+
+protected:
+    QValidator::State validate(QString& text, int& position) const override {
+        bool isNumber = false;
+        const int number = text.toInt(&isNumber);
+        if (isNumber || text.isEmpty()) {
+            text = QString::number(std::min(number, maximum()));
+            position = static_cast<int>(text.size());
+        }
+        return QSpinBox::validate(text, position);
+    }
+};
+
 class PenDelegate : public QStyledItemDelegate {
 public:
     PenDelegate(CPenSetModel& pens, QObject* parent) : QStyledItemDelegate(parent), m_pens(pens) {}
@@ -51,7 +69,7 @@ public:
     QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem& option,
                           const QModelIndex& index) const override {
         if (index.column() == CPenSetModel::kGreyIndex) {
-            auto* box = new QSpinBox(parent);
+            auto* box = new PatternNumberBox(parent);
             box->setRange(0, 16);
             box->setWrapping(true);
             return box;

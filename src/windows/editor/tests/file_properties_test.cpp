@@ -225,6 +225,23 @@ TEST_F(FilePropertiesTest, EachMenuEntryChangesRecordAndRow) {
     }
 }
 
+TEST_F(FilePropertiesTest, EnteredCopiesStayWithinTheirRange) {
+    Show(File("A.plt"));
+    model.Select({model.FileAt(0)});
+    for (const auto& [typed, copies] :
+         {std::pair{"999", "999"}, {"1000", "999"}, {"0", "999"}, {"", "999"}, {"12", "12"}}) {
+        WhenShown<QDialog>([&](QDialog& dialog) {
+            Press(Qt::Key_Delete);
+            Type(typed);
+            Press(Qt::Key_Return);
+            if (dialog.isVisible()) dialog.reject();
+        });
+        Run(kCmdCopiesCustom);
+        EXPECT_EQ(Cell(0, kColumnCopies), copies) << typed;
+    }
+    EXPECT_EQ(person.asked.size(), 3u);
+}
+
 TEST_F(FilePropertiesTest, EnteredValues) {
     Show(File("A.plt"), File("B.plt"));
     model.Select({model.FileAt(0)});

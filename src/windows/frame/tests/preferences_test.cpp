@@ -116,6 +116,23 @@ TEST(Preferences, AColleaguesChangeStaysOrIsAskedFor) {
     EXPECT_EQ(person.asked.size(), 2u);
 }
 
+TEST(Preferences, TheDebugFolderOfThePathsIsStoredLast) {
+    const CSettingsManager settings;
+    settings.SetEnableDebugMode(true);
+    settings.SetDebugPath("/old");
+    AnsweringOperator person;
+    auto sheet = CPreferencesManager::MakeSheet(nullptr);
+    BringUp(*sheet);
+    for (const auto& [page, folder] : {std::pair{1, "/logging"}, {3, "/paths"}}) {
+        sheet->SetActivePage(page);
+        for (auto* edit : sheet->findChildren<QLineEdit*>())
+            if (edit->isVisible() && edit->text() == "/old") edit->setText(folder);
+    }
+    Confirm(*sheet);
+    EXPECT_TRUE(person.asked.empty());
+    EXPECT_EQ(settings.GetDebugPath(), "/paths");
+}
+
 TEST(Preferences, TheDebugFolderOfOnePageIsNotLostToTheOther) {
     const CSettingsManager settings;
     settings.SetEnableDebugMode(true);

@@ -132,6 +132,17 @@ TEST_F(PenSets, CellsAreEditedByKeyboard) {
     EXPECT_EQ(pen.lineStyle, 1);
 }
 
+TEST_F(PenSets, ATypedNumberIsAlwaysThatOfAPattern) {
+    Open({});
+    GoTo(2, Model::kGreyIndex);
+    for (const auto& [typed, number] : {std::pair{"99", "16"}, {"7", "7"}, {"\b", "0"}, {"\b5", "5"}, {"12x", "12"}}) {
+        DoKey(Qt::Key_F2);
+        Type(typed);
+        DoKey(Qt::Key_Return);
+        EXPECT_EQ(Text(2, Model::kGreyIndex), number) << typed;
+    }
+}
+
 TEST_F(PenSets, ACellIsCopiedDownOrToAll) {
     Open({});
     CPenSetModel& model = view->Grid().Pens();
