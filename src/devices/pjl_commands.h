@@ -16,7 +16,7 @@ struct PJLCommandLine {
     std::string text;  // what an answer held beside its arguments
     std::vector<KeyValuePair> arguments;
 
-    /// Of the first argument with this key, without regard to case; empty when there is none.
+    /// The value of the first argument with this key, without regard to case; empty when there is none.
     std::string GetArgument(std::string_view key) const;
     void ClearArguments() { arguments.clear(); }
     void AddArgument(std::string key, std::string value) { arguments.push_back({std::move(key), std::move(value)}); }

@@ -10,5 +10,5 @@ bool PrintsThroughDriver(const CDeviceInfo& device);
 Status FamilyTakesJobs(int printerType);
 /// The same for a device, which may have a driver.
 Status TakesJobs(const CDeviceInfo& device);
-/// Also when its print queue, as the print server told last, lets jobs wait.
+/// The same, and a failure also when its print queue takes no jobs, as the print server told last.
 Status TakesJobs(const CDeviceInfo& device, const PrinterPicture& picture);

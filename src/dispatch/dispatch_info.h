@@ -90,7 +90,8 @@ public:
     bool HasBegun() const { return m_begun; }  // AwaitTurn gave true
     /// The file of an unattended job can't be found. That needn't be a failure: its share may come back.
     bool IsAway() const;
-    /// Names the next step in the status window, and waits until the window has taken the text.
+    /// Names the next step in the status window, and waits until the window has taken the text. On the
+    /// first call a queue decides whether its job may begin: QueueSending notes it as begun, or cancels it.
     void ReportStatus(const std::string& text) const;
     /// A new private folder, made on the first call below temporaryFolder, or below debugFolder in debug mode. All that
     /// is prepared for sending goes there and nothing else: it is emptied when the item has been sent.

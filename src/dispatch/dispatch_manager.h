@@ -18,7 +18,7 @@ class CDispatcherThread;
 class CDispatchManager {
 public:
     struct StartTexts {
-        // Of each the first that isn't empty stays.
+        // Start may come several times: of each text the first that isn't empty stays.
         std::string trackingFolder, applicationName, version;
         std::string trackingFiles;  // where the tracking clients write; empty: in their folder
     };

@@ -104,7 +104,7 @@ private:
     Status Begin() {
         if (m_item.HasBegun()) return {};
         if (!m_item.AwaitTurn()) return CancelledByOperator();
-        // Of an earlier run: what is there is about to change.
+        // The mark of an earlier run goes: what is there is about to change.
         const std::string marker = OldMarker();
         const std::string hidden = JoinPath({m_item.target.outputFolder, ".~" + NewUuid() + ".tmp"});
         if (std::rename(marker.c_str(), hidden.c_str()) == 0) m_hiddenMarker = hidden;

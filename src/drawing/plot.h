@@ -26,7 +26,7 @@ class CPlot;
 class _tagNodePool {
 public:
     static constexpr size_t kBlockSize = size_t{1} << 20;
-    /// Of the blocks of large drawings: the system hands these out in large pages, several times as fast.
+    /// Large drawings get such blocks: the system hands these out in large pages, several times as fast.
     static constexpr size_t kLargeBlockSize = 16 * kBlockSize;
 
     _tagNodePool() = default;
@@ -265,7 +265,7 @@ struct _tagPlotPage {
                                       const std::string& fontFile);
     /// Those of that face name, the last one first.
     std::vector<std::shared_ptr<const PrivateFont>> OwnFonts(std::string faceName) const;
-    /// Of a text of this page.
+    /// The font of a text of this page.
     LogFont FontOf(const PlotTextNode& text) const;
 
 private:

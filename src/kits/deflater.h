@@ -21,7 +21,7 @@ public:
 
     Status Add(std::span<const uint8_t> bytes);
     Status Finish();
-    /// Of what was added, after Finish; for a zip entry its CRC-32.
+    /// The checksum of what was added, after Finish; for a zip entry its CRC-32.
     uint32_t Checksum() const { return m_checksum; }
 
 private:

@@ -146,7 +146,8 @@ Result<HttpAnswer> SendHttp(const HttpRequest& request, HttpProblem* reason) {
         curl_easy_setopt(curl, CURLOPT_SSL_VERIFYHOST, 0L);
     }
 
-    // Of what the library would add by itself: old servers don't know the first, and the second is not for it to tell.
+    // Without these the library would add them by itself: old servers don't know the first, and the second is not for
+    // it to tell.
     CurlLines headers(nullptr, curl_slist_free_all);
     AddLine(headers, "Expect:");
     bool typed = false;

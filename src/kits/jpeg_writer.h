@@ -15,6 +15,6 @@ public:
     virtual Status AddRow(std::span<const uint8_t> row) = 0;
     /// After the last row.
     virtual Status Finish() = 0;
-    /// Of each side, pixels.
+    /// The longest side that the format knows, pixels.
     static constexpr int kMostPixels = 65500;
 };

@@ -10,7 +10,7 @@
 
 /// The stream cipher RC4, which is its own inverse. Without a key the bytes stay as they are.
 std::string Rc4Transform(std::string_view bytes, std::string_view key);
-/// Of a package; empty when it isn't what the servers write.
+/// The download id of a package in clear; empty when it isn't what the servers write.
 std::string DecipherDownloadId(std::string_view hexDigits);
 /// Good for one day, by the UTC date.
 std::string MakeDownloadToken(const std::string& plainDownloadId, const std::tm& utc);

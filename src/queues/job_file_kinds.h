@@ -24,7 +24,7 @@ struct JobFileKind {
     JobForm form = JobForm::None;
     bool arrives = true;             // to be printed; the others have ended or belong to a work order
     std::optional<int> result = {};  // JobStatus that its name tells
-    /// Of a list: what it names, there or not yet.
+    /// For a list: what it names, there or not yet.
     Result<ListedFiles> (*drawings)(const std::string& path) = nullptr;
     /// Print options for the drawings that lie beside it, whoever else needs them.
     bool isOptions = false;

@@ -17,7 +17,7 @@ struct OwnFiles {
     std::vector<std::string> elsewhere;  // what it names in other folders, as far as it is there
     std::vector<std::string> mayCome;    // where those would lie that may be being copied after it
 };
-/// Of a job file of any kind but packages.
+/// For a job file of any kind but packages.
 Result<OwnFiles> FindOwnFiles(const std::string& jobFile);
 
 /// The drawings of an options file (".ini"): those in its folder and below. In the queue's folder, where other jobs

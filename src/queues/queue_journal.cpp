@@ -39,7 +39,7 @@ std::string VersionText(const FileVersion& version) {
 std::string TicketText(const FileVersion& version) {
     return VersionText(version) + '.' + std::to_string(version.touched);
 }
-/// Of a single ticket; what the queue writes into it doesn't count.
+/// A sign of what a single ticket says; what the queue writes into it doesn't count.
 std::string ContentOf(const std::string& path) {
     if (KindOfJobFile(path).form != JobForm::Ticket) return {};
     const auto ticket = ReadUnprintedTicket(path);

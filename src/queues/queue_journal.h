@@ -57,7 +57,7 @@ public:
     Status End(const std::string& path, JobStage stage, const std::string& told = {});
     /// It begins again later: nothing has come out, which only who began it knows.
     Status PutBack(const std::string& path);
-    /// Nothing of these holds any more.
+    /// The journal knows nothing of these jobs any more.
     Status Forget(const std::vector<std::string>& paths);
 
     struct Left {
@@ -71,7 +71,7 @@ public:
 
     std::optional<JobResult> ResultOf(const std::string& path);
     FileNow Compare(const std::string& path);
-    /// Of all that were taken. Nobody knows what became of lists that lay there before.
+    /// The results of all that were taken. Nobody knows what became of lists that lay there before.
     std::map<std::string, JobResult> Results();
 
     /// Whether nothing is to be done for the file as it is now. For the one thread that has these notes.

@@ -60,6 +60,6 @@ int MonitorQueue(const _tagQueueMonitorInfo& info);
 int StopMonitoringQueue(const std::string& queuePath, const std::string& queueName);
 /// The text names the other monitor: "... is already monitored by USER on STATION".
 int DoesQueueIsMonitoringByAnyOne(const std::string& queueFile, std::string& text);
-/// Of the calling thread.
+/// The last error of the calling thread.
 std::string GetLastQueueError();
 void CleanQueueLibray();

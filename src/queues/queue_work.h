@@ -26,7 +26,7 @@ class IQueueStation {
 public:
     virtual ~IQueueStation() = default;
     virtual void JobArrived(const std::string& /*path*/) {}
-    /// Of a queue that isn't "Direct": shows the job to the operator, or calls him and leaves it in the list.
+    /// For a queue that isn't "Direct": shows the job to the operator, or calls him and leaves it in the list.
     virtual bool WantsToPrint(const std::string& path) = 0;
     /// Sends the job and tells its end, now or later: End, Postpone, GiveUp or Leave. Nothing may come out before Begin
     /// has given true.

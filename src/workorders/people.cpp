@@ -106,7 +106,7 @@ Person ReadPerson(const Recordset& rows, const std::vector<int>& places) {
     return person;
 }
 
-/// Of one that was stored without blanks around the texts: so they come back.
+/// What is stored of somebody. Only a new one keeps blanks around the texts: reading has taken them from all others.
 template <class Person>
 RowValues ValuesOf(const Person& person, bool isNew) {
     RowValues values;

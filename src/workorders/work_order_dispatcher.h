@@ -51,7 +51,7 @@ public:
     /// A document that is printed first with every set; empty: none.
     std::string TransmittalPath;
 
-    /// Also for the transfers.
+    /// The transfers report here, too.
     void ReportStatus(const std::string& text) const;
     bool Cancelled() const;
 

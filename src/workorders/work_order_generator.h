@@ -32,7 +32,7 @@ public:
 
     const std::string& GetErrorText() const { return m_error; }
     const std::string& GetSummary() const { return m_summary.Text(); }
-    /// Of the last package written.
+    /// The path of the last package written.
     const std::string& GetWorkOrderPath() const { return m_workOrderPath; }
 
 private:

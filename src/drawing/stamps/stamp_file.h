@@ -11,7 +11,7 @@ public:
     /// The size of the text block before it is turned, inches; set it before Write.
     float m_fStampWidth = 0, m_fStampHeight = 0;
 
-    /// Of the block as the stamp turns it: width and height.
+    /// Width and height of the block as the stamp turns it.
     std::pair<float, float> TurnedSize(const CStampState& state) const;
 
     /// The state stays as it was when the file can't be read.

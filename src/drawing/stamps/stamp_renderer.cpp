@@ -23,7 +23,7 @@ struct Markup {
     size_t length;  // of the whole markup
 };
 
-/// Of the markup at the text's beginning.
+/// Reads the markup at the text's beginning.
 std::optional<Markup> ReadMarkup(std::string_view text) {
     constexpr std::string_view kStart = "<Barcode:";
     const size_t end = text.find('>');

@@ -20,7 +20,7 @@ struct ColourSettings {
 
 enum class PixelOrder { BlueFirst, RedFirst };
 
-/// Of pixels of three bytes.
+/// The pixels have three bytes.
 void SwapRedAndBlue(std::span<uint8_t> pixels);
 
 /// Prepared once for a picture, then used for all its rows.

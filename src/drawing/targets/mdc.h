@@ -54,7 +54,7 @@ public:
     /// pixels larger), else 0. MDCGDI clips by itself: it gives 1 and no region.
     virtual int PathToRegion(MDCPath path, std::optional<DeviceRegion>& region) = 0;
 
-    /// Of the last fill or stroke by the engine.
+    /// The result of the last fill or stroke by the engine.
     AgeResult LastResult() const { return m_lastResult; }
 
 protected:

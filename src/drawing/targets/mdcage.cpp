@@ -18,7 +18,7 @@ int32_t EngineCode(const int32_t (&codes)[N], uint32_t value, int shift, const c
 
 constexpr AgeFixed kThinLine = 3 * kAgeOne;
 
-/// Of the points of a figure: is every segment neither too level nor too steep for the turned pattern?
+/// Whether every segment of a figure is neither too level nor too steep for the turned pattern.
 class DiagonalTest {
 public:
     void Add(const PathStep& step) {

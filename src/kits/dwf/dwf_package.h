@@ -58,7 +58,7 @@ public:
     Result<ByteStream> OpenFile(const std::string& href) const;
     /// A file as it is packed, for another package.
     Result<PackedZipEntry> OpenPacked(const std::string& href) const;
-    /// Of all files of the sheet, unpacked.
+    /// The size of all files of the sheet, unpacked.
     uint64_t SizeOf(const DwfSheet& sheet) const;
     Result<std::string> ReadFile(const std::string& href, uint64_t mostBytes = uint64_t{256} << 20) const;
 

@@ -45,7 +45,7 @@ public:
     bool stop = false;
 };
 
-/// Of the first 12 bytes of a stream or package: "(W2D V06.00)" is 600; -1 for anything else.
+/// The version in the first 12 bytes of a stream or package: "(W2D V06.00)" is 600; -1 for anything else.
 int W2dVersion(std::string_view head);
 
 enum class W2dEnd {

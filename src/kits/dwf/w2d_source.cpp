@@ -62,7 +62,7 @@ private:
     bool m_ready = false;
 };
 
-/// Of the oldest streams: runs of new bytes, each followed by a repetition of earlier ones.
+/// Unpacks the oldest streams: runs of new bytes, each followed by a repetition of earlier ones.
 class W2dSource::LzUnpacker : public Unpacker {
 public:
     LzUnpacker() : m_history(W2dLzHistory().begin(), W2dLzHistory().end()) {}

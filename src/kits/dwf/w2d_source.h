@@ -8,7 +8,7 @@
 
 /// Fills as much as it can; 0 at the end.
 using ByteStream = std::function<size_t(std::span<uint8_t>)>;
-/// Of bytes that live as long.
+/// The bytes have to live as long as the stream.
 ByteStream StreamOf(std::span<const uint8_t> bytes);
 
 /// The bytes of a drawing stream as if nothing in it were compressed. Behind the end everything is 0 and Ok() false.

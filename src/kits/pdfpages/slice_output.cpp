@@ -97,7 +97,7 @@ public:
         });
     }
 
-    /// Of a row of tiles.
+    /// Those tiles of a row, from begin to end, that can show.
     std::pair<int, int> In(int row, int begin, int end) const {
         for (const Axis& axis : m_axes) {
             double first = (axis.from - row * axis.up) / axis.right, last = (axis.to - row * axis.up) / axis.right;

@@ -1,7 +1,7 @@
 #include "platform/gdi/scan.h"
 
 namespace {
-/// Of the rows at or below y. Rows beyond the limits don't exist.
+/// The first of the rows at or below y. Rows beyond the limits don't exist.
 int FirstRow(double y) { return CeilToInt(std::clamp(y, -1e9, 1e9)); }
 }
 

@@ -71,7 +71,7 @@ public:
     virtual int QueryFile(_tagQueryFileParams& out);
     /// Always 0. A missing page leaves the record as it is, but for the page number.
     virtual int QueryPage(_tagQueryPageParams& io);
-    /// Of the extents, at least 1, with what is around them.
+    /// The size of the extents, at least 1, with what is around them.
     virtual void GetLogicalSize(IntSize& out, int page);
     /// The extents and what is around them.
     virtual void GetLogicalExtents(IntRect& out, int page);

@@ -23,7 +23,7 @@ struct Hatch {
     int32_t type;
     float angle;
 };
-/// Of the fill patterns 0 to 10.
+/// For the fill patterns 0 to 10.
 constexpr Hatch kHatches[] = {{1, 0},   {1, 0},  {4, 0},  {4, 45}, {4, 45}, {3, 0},
                               {3, 135}, {3, 45}, {4, 90}, {3, 90}, {1, 0}};
 

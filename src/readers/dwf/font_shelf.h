@@ -13,7 +13,7 @@ class FontShelf {
 public:
     explicit FontShelf(const _tagPlotPage& page) : m_page(page) {}
 
-    /// Of a text as tall as its em square; everything is in ems.
+    /// The size of a text that is as tall as its em square; everything is in ems.
     struct Measure {
         std::u16string face;  // the font's own, or Arial when that lacks most of the characters
         double width = 0;     // of the whole text

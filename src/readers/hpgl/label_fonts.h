@@ -25,7 +25,7 @@ uint8_t SymbolSetToCharset(int symbolSet);
 std::string LabelCharacters(int symbolSet, std::string_view text);
 std::string_view PclTypefaceName(int typeface);
 
-/// Of a text in plot units. The height is that of all lines, the width that of the last one.
+/// The size of a text in plot units. The height is that of all lines, the width that of the last one.
 struct LabelExtent {
     double width = 0, height = 0;
     double descent = 0;            // below the baseline

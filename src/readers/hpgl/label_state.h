@@ -27,7 +27,7 @@ struct HpglLabelState {
 
     HpglFontDefinition fonts[2];  // standard and alternate
     int selectedFont = 0;
-    /// Of SI and SR, and the height of SD: plot units, negative to turn or mirror; 0 = as the font is defined.
+    /// What SI and SR set, and SD for the height: plot units, negative to turn or mirror; 0 = as the font is defined.
     HpglPoint size;
     HpglPoint direction{1, 0};    // run and rise
     int path = 0;                 // 0 right, 1 down, 2 left, 3 up

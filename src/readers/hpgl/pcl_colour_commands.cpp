@@ -99,7 +99,7 @@ constexpr PclCommand kCommands[] = {
     {"*v", 'i', PclCommand::UnlessLocked, AssignColorIndex},
     {"*v", 'n', PclCommand::UnlessLocked,
      [](PclSection& s, const PclValue& v) { return s.raster.opaque = v.whole == 1, true; }},
-    // Of patterns: their average colours have no holes.
+    // Whether patterns are transparent: they are drawn in their average colours, which have no holes.
     {"*v", 'o', PclCommand::UnlessLocked, [](PclSection&, const PclValue&) { return true; }},
     {"*v", 's', PclCommand::UnlessLocked, SetForegroundColor},
     {"*v", 't', PclCommand::UnlessLocked, SelectPatternType},

@@ -44,7 +44,7 @@ private:
     void CollectRasterImage();
     /// Those that came. Some drivers announce the page's height and send it in several rasters, one below the other.
     int64_t Rows() const;
-    /// Of these rows; decipoints.
+    /// How high these rows come out on the page; decipoints.
     double DestinationHeight() const;
     int ImageHeight() const;
     /// The page's dots for one row of the raster.

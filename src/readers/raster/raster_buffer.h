@@ -38,7 +38,7 @@ struct RasterFormat {
     int32_t MostDotsAcross() const;
 };
 
-/// Of the finished image: 1, 4, 8 or 24.
+/// Bits of a pixel in the finished image: 1, 4, 8 or 24.
 int32_t RasterBitsPerPixel(const RasterFormat& format);
 /// Bits of a pixel as the rows hold it; 1 for planes of bits, 8 for planes of colours.
 int32_t CodedBits(const RasterFormat& format);

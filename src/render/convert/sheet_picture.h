@@ -36,11 +36,11 @@ public:
     virtual SheetSize Size() const = 0;
     /// The same in the resolution in which it is stored; drawings have 400 dpi.
     virtual IntSize Pixels() const = 0;
-    /// Of a raster image: 1, 8 or 24.
+    /// For a raster image: 1, 8 or 24.
     virtual int BitsPerPixel() const { return 24; }
-    /// Of a raster image that brings its own colour profile: it is drawn in sRGB, whatever "Input Type" says.
+    /// A raster image that brings its own colour profile is drawn in sRGB, whatever "Input Type" says.
     virtual bool HasProfile() const { return false; }
-    /// Of a drawing.
+    /// The reader of a drawing; null for a raster image.
     virtual CVectorFile* Reader() { return nullptr; }
     /// What brings the stored picture upright.
     virtual PictureTurn Upright() const { return {}; }

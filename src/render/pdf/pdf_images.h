@@ -8,7 +8,7 @@
 /// place of white, lightens it.
 struct PdfImageUse {
     enum Kind { Plain, Mask, Darken, Lighten, Pair } kind = Plain;
-    /// Of a mask: its palette entry.
+    /// The palette entry that a mask paints.
     int painted = 1;
     ColorRef paint = kBlack;
     bool hidden = false;    // a mask that leaves no mark
@@ -22,7 +22,7 @@ class PdfImageWriter {
 public:
     PdfImageWriter(PdfObjects& objects, int nextPalette, bool grey)
         : m_objects(objects), m_nextPalette(nextPalette), m_grey(grey) {}
-    /// Of a pair both objects, with this number and the next one.
+    /// For a pair both objects, with this number and the next one.
     Status Write(int number, const PictureView& picture, const PdfImageUse& use, int rasterOperation, bool opaque);
     int NextPalette() const { return m_nextPalette; }
 

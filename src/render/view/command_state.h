@@ -22,7 +22,7 @@ struct SheetMargins {
     bool operator==(const SheetMargins&) const = default;
 };
 
-/// Of the distances on the four sides; 0 is no margin, nor is what damaged jobs hold below it.
+/// Margins from the distances on the four sides; 0 is no margin, nor is what damaged jobs hold below it.
 inline SheetMargins MakeMargins(const SheetRect& sides) {
     const auto margin = [](float side) { return side > 0 ? std::optional(side) : std::nullopt; };
     return {margin(sides.left), margin(sides.top), margin(sides.right), margin(sides.bottom)};

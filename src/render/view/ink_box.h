@@ -10,7 +10,7 @@ struct InkBox {
     float left = 0, top = 0, right = 0, bottom = 0;  // half a pixel wider, inside the picture
 };
 
-/// Of a picture with 1 bit per pixel, 1 = black. The noise filter passes over specks: only what is dense counts.
+/// For a picture with 1 bit per pixel, 1 = black. The noise filter passes over specks: only what is dense counts.
 /// Nothing for a white picture, one of another depth or of fewer than three rows. The first and the last row are judged
 /// by their neighbours, so that the edge of a scan is not taken for ink.
 std::optional<InkBox> NoWhiteImageRect(const DeviceBitmap& picture, bool noiseFilter);

@@ -14,7 +14,7 @@ public:
     void Draw(const _tagVectorPageLayout& layout);
 
 protected:
-    /// Of the attributes the colour, the line and the fill are as they are drawn; their lengths and angles are those of
+    /// Colour, line and fill of the attributes are as they are drawn; the lengths and angles in them are those of
     /// the drawing.
     struct Style {
         const MarkerAttributes& attributes;

@@ -28,7 +28,7 @@ public:
     /// Wizards: which buttons can be used. With finish, the Finish button takes the place of Next.
     void SetWizardButtons(bool back, bool next, bool finish);
     void SetBackText(const QString& text);
-    /// Of the button that ends the sheet.
+    /// The text of the button that ends the sheet.
     void SetFinishText(const QString& text);
 
     void setVisible(bool visible) override;

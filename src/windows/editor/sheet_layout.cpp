@@ -206,7 +206,7 @@ struct Transfer {
     }
 };
 
-/// Else each of the drawings on the sheet brought its own.
+/// The sheet has one stamp of this file. Where it has several, each of the drawings brought its own.
 bool IsOnlyOne(const _tagJobFileInfo& stamp, const JobFileList& overlays) {
     return std::ranges::count(overlays, GetFilePath(stamp),
                               [](const auto& overlay) { return GetFilePath(*overlay->record); }) == 1;

@@ -10,7 +10,7 @@ class CQueueInfo;
 struct QueueOptions;
 struct SendToChoice;
 
-/// Also when the queue names no destination.
+/// True also when the queue names no destination.
 bool GoesToPrinter(const QueueOptions& options);
 /// Where the queue sends it, with the job's own copies, roll and order, for the "Send Job to" sheet to begin with.
 QueueOptions OptionsForJob(const CQueueInfo& queue, const CJobDef& job);

@@ -136,7 +136,7 @@ void QueueJobList::SetRow(int row, QueueJobRow content) {
 
 void QueueJobList::ShowRow(int row) {
     if (GetFirstSelectedItem() >= 0) return;
-    // Also for the keys.
+    // The keys go on from this row, too.
     SetItemStates(row, kRowSelected | kRowFocused);
     EnsureVisible(row);
 }

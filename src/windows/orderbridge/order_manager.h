@@ -7,7 +7,7 @@ class CRVManager {
 public:
     explicit CRVManager(_tagDVRVLibInitInfo settings) : m_InitInfo(std::move(settings)) {}
     const _tagDVRVLibInitInfo& Settings() const { return m_InitInfo; }
-    /// Of ReadOrder; a success doesn't clear it.
+    /// The last failure of ReadOrder; a success doesn't clear it.
     const std::string& LastError() const { return m_strLastError; }
     /// What was read before a failure stays in the order.
     bool ReadOrder(_tagRaveloOrderInfo& order, const std::string& orderId);

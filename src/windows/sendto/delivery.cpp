@@ -29,7 +29,7 @@ void TakeUsual(QueueOptions& options, const QueueOptions& queue) {
 /// Until a job was printed its order says nothing.
 bool HasOrder(const _tagJobSettings& job) { return job.sizePolicy != kJobSizeNotSet || job.backToFront != 0; }
 
-/// Of another printer: what somebody asked for there.
+/// Takes over what somebody asked for at another printer.
 void TakeWishes(QueueOptions& options, const QueueOptions& last, const CDeviceInfo* lastPrinter) {
     QueueOptions usual;
     if (lastPrinter) TakeUsual(usual, *lastPrinter);

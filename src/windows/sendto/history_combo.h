@@ -3,7 +3,7 @@
 #include <QComboBox>
 #include <string>
 
-/// Of the queues that were used.
+/// The name under which the queues are remembered.
 inline constexpr char kQueueHistory[] = "HistoryPrintQueue";
 
 /// An editable box that remembers what was used, the last one first, under a name in the user's settings. Its list is

@@ -20,7 +20,7 @@ public:
     void Choose(int roll);
     int Chosen() const;
     QWidget* Automatic() const;
-    /// Of the chosen roll: -1 when it is not known.
+    /// The width of the chosen roll: -1 when it is not known.
     float Width() const;
     int Unit() const;
 

@@ -58,7 +58,7 @@ public:
     /// The row of the shown file has ended: nothing is written any more.
     void Release();
 
-    /// Of the job file.
+    /// The path of the job file.
     const std::string& Path() const { return m_path; }
     const std::string& Title() const { return m_title; }
 

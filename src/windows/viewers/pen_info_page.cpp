@@ -148,7 +148,7 @@ void CPenInfoPage::ShowPen() {
     Select(*m_effect, pen.effect == 7 ? kEffectXor : pen.effect == 13 ? kEffectOpaque : pen.effect, kEffectTransparent);
     m_preview->Show(pen);
 
-    // Of the template, the options of the set decide what can be changed.
+    // While the template of all pens is shown, the options of the set decide what can be changed.
     const struct {
         uint32_t options;
         std::initializer_list<QWidget*> fields;

@@ -6,7 +6,7 @@
 #include "render/view/graphics_pipeline.h"
 
 inline QRect ToQt(const IntRect& rect) { return {rect.left, rect.top, rect.Width(), rect.Height()}; }
-/// Of 1 or 24 bits per pixel.
+/// The bitmap has 1 or 24 bits per pixel.
 QImage ToImage(const BitmapPtr& bitmap);
 
 /// A picture of a sheet in a window.

@@ -268,7 +268,7 @@ void CThumbViewView::ShowMenu(QPoint position) {
         ShowSheetMenu(this, position, true, !Selected().empty(), [this](int command) { RunCommand(command); });
 }
 
-/// Of sheets that all have the same margins, with the smallest of their papers.
+/// The margins that all these sheets have, with the smallest of their papers; nothing where they differ.
 std::optional<CImageCommandState> CThumbViewView::CommonMargins(const std::vector<ElementPtr>& elements) const {
     std::optional<CImageCommandState> common;
     for (const ElementPtr& element : elements) {

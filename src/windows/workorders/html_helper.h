@@ -21,11 +21,11 @@ public:
     /// The page stays the caller's. To be called each time a page has been loaded.
     bool Attach(IWebPage& page);
 
-    /// Of text boxes and hidden fields.
+    /// For text boxes and hidden fields.
     bool SetInputValue(const std::string& name, const std::string& text) const;
     bool GetTextAreaValue(const std::string& name, std::string& text) const;
     bool SetTextAreaValue(const std::string& name, const std::string& text) const;
-    /// Of check boxes and radio buttons.
+    /// For check boxes and radio buttons.
     bool GetChecked(const std::string& name, bool& checked) const;
     bool SetChecked(const std::string& name, bool checked) const;
 

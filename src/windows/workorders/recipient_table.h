@@ -30,7 +30,7 @@ _tagRowData RecipientFromContact(const _tagContactInfo& contact, const _tagWorkO
 /// The order's recipients become those of the rows.
 void StoreRecipients(const RecipientRows& rows, _tagWorkOrderData& order);
 
-/// Of the site, else the usual ones.
+/// What the site offers, else what is usual.
 struct RecipientChoices {
     std::vector<std::string> deliveries, bindings;
 };

@@ -5,7 +5,7 @@
 
 #include "platform/module.h"
 
-// Of Qt, without a header of its own.
+// Functions of Qt that no header declares.
 Q_GUI_EXPORT void qt_gl_set_global_share_context(QOpenGLContext* context);
 Q_GUI_EXPORT QOpenGLContext* qt_gl_global_share_context();
 

@@ -41,7 +41,7 @@ private:
     void DeleteSelected();
     void CloseWorkOrder();
     bool SaveWorkOrder();
-    /// Of the sets that are open in job editors.
+    /// Asks about the changes of the sets that are open in job editors. False: the operator cancelled.
     bool SaveChangedSets();
     void ViewWorkOrder() { ShowForm(false); }
     void ShowForm(bool received);
