@@ -3,6 +3,7 @@
 #include "core/strings.h"
 #include "core/text_ids.h"
 #include "jobs/file_record.h"
+#include "jobs/file_types.h"
 #include "jobs/job_paths.h"
 #include "jobs/late_progress.h"
 #include "jobs/single_pages.h"
@@ -21,17 +22,30 @@ std::string_view Strip(std::string_view text, char c) {
     return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(c) - first + 1);
 }
 
+/// Behind an empty line further drawings may follow, there or not yet, and notes.
+bool IsNote(std::string_view line, const std::string& path) {
+    if (line.find_first_not_of("./\\") == line.npos) return true;  // a drawn line; as a folder the whole disk
+    return !FileExists(path) && !MatchesPattern(GetFilePart(path, FilePart::Name), kDrawingPatterns);
+}
+
+/// None when the first line is empty.
 std::vector<std::string> PathsOfListing(std::string_view bytes, const std::string& folder) {
     std::vector<std::string> paths;
+    bool hasEmptyLine = false;
     if (bytes.starts_with("\xEF\xBB\xBF")) bytes.remove_prefix(3);
     while (!bytes.empty()) {
         const size_t end = std::min(bytes.find('\n'), bytes.size());
         const std::string_view line = Strip(Strip(bytes.substr(0, end), '\r'), ' ');
         bytes.remove_prefix(std::min(end + 1, bytes.size()));
-        if (line.empty()) break;
+        if (line.empty()) {
+            if (paths.empty()) break;
+            hasEmptyLine = true;
+            continue;
+        }
         std::string path = ToNativePath(FromStored(line));
         if (!IsAbsolutePath(path)) path = JoinPath({folder, path});
         path = FindPathNoCase(path);
+        if (hasEmptyLine && IsNote(line, path)) continue;
         if (IsDirectory(path)) FindFiles(path, "*.*", kAnyFile, paths);
         else paths.push_back(std::move(path));
     }

@@ -7,8 +7,9 @@
 
 // Text files that name one file or folder a line.
 
-/// Appends the files, measured, up to the first empty line. Of a folder everything below it is taken. Fails when there
-/// is none, and when the operator cancels; nothing is appended then.
+/// Appends the files, measured. Of a folder everything below it is taken; behind an empty line what names no drawing is
+/// a note. Fails when there is no file or the first line is empty, and when the operator cancels; nothing is appended
+/// then.
 Status ReadTextListing(const std::string& path, JobFileList& files);
 /// One line for each enabled file, also when each of its pages has a row; fails for a part of the pages. Overlays and
 /// all settings are left out.

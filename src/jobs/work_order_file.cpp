@@ -18,7 +18,7 @@ constexpr uint64_t kMaxFileSize = 4 << 20;
 constexpr int kMaxSections = 1000;
 
 /// The texts of a record with their keys, in the order they are written, and the width of their field, which cuts what
-/// is read.
+/// is read; 0 for one that is never cut.
 template <class Record>
 struct TextKey {
     const char* key;
@@ -28,7 +28,7 @@ struct TextKey {
 
 using Fields = _tagWorkOrderFields;
 constexpr TextKey<Fields> kMainKeys[] = {
-    {"Instructions", &Fields::Instructions, 1024}, {"Reason", &Fields::Reason, 256},
+    {"Instructions", &Fields::Instructions, 0},    {"Reason", &Fields::Reason, 256},
     {"BillingCode", &Fields::BillingCode, 256},    {"DistributionFile", &Fields::DistributionFile, 256},
     {"DueDate", &Fields::DueDate, 32},             {"PO", &Fields::PO, 64},
     {"Project", &Fields::Project, 256},            {"TransmittalFile", &Fields::TransmittalFile, 256},
@@ -72,7 +72,8 @@ std::string Cut(const std::string& text, size_t width) {
 }
 
 std::string ReadText(const IniText& file, const std::string& section, const char* key, size_t width) {
-    return Cut(file.Get(section, key, "ERROR"), width);
+    const std::string text = file.Get(section, key, "ERROR");
+    return width == 0 ? text : Cut(text, width);
 }
 
 template <class Record>
@@ -131,7 +132,7 @@ bool CDVWorkOrder::Read(_tagWorkOrderData& order) {
     ReadTexts<Fields>(file, kMainSection, kMainKeys, order.Fields);
     const std::string lines = WithBreaks(file.Get(kMainSection, kInstructionLines));
     if (!lines.empty() && TrimBlanks(OneLine(lines)) == TrimBlanks(file.Get(kMainSection, "Instructions")))
-        order.Fields.Instructions = Cut(lines, 1024);
+        order.Fields.Instructions = lines;
 
     // The stored count is only a claim.
     std::set<std::string> present;

@@ -64,6 +64,17 @@ TEST_F(WorkOrderFile, ComesBackAsItWasWritten) {
     EXPECT_EQ(read.Sections[1]->SmallMedia, 1);
 }
 
+TEST_F(WorkOrderFile, InstructionsAreReadToTheirEnd) {
+    for (const char* between : {" ", "\n"}) {
+        _tagWorkOrderData order, read;
+        for (int i = 0; i < 5000; ++i) order.Fields.Instructions += std::string("Größe A1, gefaltet") + between;
+        order.Fields.Instructions += "Do not deliver before Friday.";
+        ASSERT_TRUE(CDVWorkOrder(In("order.dwo")).Write(order));
+        ASSERT_TRUE(CDVWorkOrder(In("order.dwo")).Read(read));
+        EXPECT_EQ(read.Fields.Instructions, order.Fields.Instructions);
+    }
+}
+
 TEST_F(WorkOrderFile, OlderStationsChangeTheInstructions) {
     _tagWorkOrderData order, read;
     order.Fields.Instructions = "C:\\new\nthen fold";

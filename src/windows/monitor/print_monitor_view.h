@@ -85,6 +85,8 @@ private:
 
     // Commands on the queue's selected job: queue_job_commands.cpp
     void ShowQueueJobMenu(const QPoint& place, int column);
+    /// What was changed in a job window is meant to be printed. False: the operator goes on there.
+    bool SaveJobWindows(const std::string& path);
     void OnSubmitJob(const std::string& path);
     void OnDeleteQueueJob(const std::string& path);
     void OnOpenJobInJobWindow(const std::string& path);

@@ -7,6 +7,7 @@
 #include "dispatch/dispatch_info.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/job_completion.h"
 #include "queues/job_file_kinds.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/main_frame_interface.h"
@@ -46,11 +47,16 @@ void CPrintMonitorView::ShowQueueJobMenu(const QPoint& place, int column) {
     const auto add = [&](int text, auto command) {
         menu.addAction(ResText(text), this, [this, command, path] { (this->*command)(path); });
     };
-    if (kind != kQueueKestrinJob && type == kQueueDirect) add(kTextResubmit, &CPrintMonitorView::OnSubmitJob);
+    const auto addForSaved = [&](int text, auto command) {
+        menu.addAction(ResText(text), this, [this, command, path] {
+            if (SaveJobWindows(path)) (this->*command)(path);
+        });
+    };
+    if (kind != kQueueKestrinJob && type == kQueueDirect) addForSaved(kTextResubmit, &CPrintMonitorView::OnSubmitJob);
     if (kind != kQueueKestrinJob && type == kQueueAcknowledge) {
-        add(kTextSubmit, &CPrintMonitorView::OnSubmitJob);
+        addForSaved(kTextSubmit, &CPrintMonitorView::OnSubmitJob);
         menu.addSeparator();
-        add(kTextEdit, &CPrintMonitorView::OnEditJobInfo);
+        addForSaved(kTextEdit, &CPrintMonitorView::OnEditJobInfo);  // which submits, too
     }
     if (kind == kQueueKestrinJob || type == kQueueDirect || type == kQueueAcknowledge)
         add(kTextDelete, &CPrintMonitorView::OnDeleteQueueJob);
@@ -64,6 +70,17 @@ void CPrintMonitorView::ShowQueueJobMenu(const QPoint& place, int column) {
     }
     GiveMnemonics(menu);
     menu.exec(place);
+}
+
+bool CPrintMonitorView::SaveJobWindows(const std::string& path) {
+    const QPointer<CPrintMonitorView> self(this);
+    const auto watch = m_watch;
+    IDocuments& documents = m_frame.Documents();
+    for (const std::string& job : IsWorkOrder(path) ? TicketsOf(path) : std::vector{path})
+        if (!documents.SaveModifiedJobs(job) || !self || m_watch != watch) return false;
+    // What a list can't hold is saved as a ticket beside it, which the queue takes for a job of its own.
+    return KindOfJobFile(path).form != JobForm::List || documents.ActiveKind() != DocumentKind::Job ||
+           documents.ActiveView()->Path() == path;
 }
 
 void CPrintMonitorView::OnSubmitJob(const std::string& path) {

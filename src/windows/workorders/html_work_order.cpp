@@ -250,7 +250,8 @@ void CHTMLWorkOrder::FillUsers() {
     m_helper.SetSelectedIndex(kUsers, index);
     if (chosen) {
         ApplyUser(*chosen);
-        if (m_task.order) OfferRecipient(*chosen);
+        if (m_task.order && m_rows.empty()) OfferRecipient(*chosen);
+        else if (m_task.order) m_offered = {RecipientFromUser(*chosen, *m_task.order)};  // when the order was new
     } else {
         m_helper.SetInputValue("fldUserID", {});
         ShowAddress(NamedOrderer(), true);
@@ -283,10 +284,22 @@ void CHTMLWorkOrder::ShowAddress(_tagAddressInfo address, bool withName) {
 // ---- Recipients ----------------------------------------------------------------------------------------------------
 
 bool CHTMLWorkOrder::OfferRecipient(const _tagUserInfo& orderer) {
-    const bool isUntouched = m_rows == m_offered;
-    m_offered = {RecipientFromUser(orderer, *m_task.order)};
-    if (isUntouched) m_rows = m_offered;
-    return isUntouched;
+    auto place = m_rows.begin();
+    if (!m_offered.empty()) {
+        place = std::ranges::find(m_rows, m_offered.front());
+        if (place == m_rows.end()) return false;
+        place = m_rows.erase(place);
+    } else if (!m_rows.empty() && !m_ordererWasAdded) {
+        return false;
+    }
+    const _tagRowData row = RecipientFromUser(orderer, *m_task.order);
+    m_ordererWasAdded = std::ranges::any_of(m_rows, [&](const _tagRowData& other) {
+        return other.Set == row.Set && SameName(orderer, other.Recipient.address) &&
+               ReadField(other.Recipient.address.company) == ReadField(row.Recipient.address.company);
+    });
+    m_offered.clear();
+    if (!m_ordererWasAdded) m_offered = {*m_rows.insert(place, row)};
+    return true;
 }
 
 void CHTMLWorkOrder::BuildRecipientTable() {

@@ -88,7 +88,7 @@ private:
     void FillDestinations();
     void ShowShopOfDestination();
     void UpdateHeader();
-    /// Who orders the work gets it, as long as nobody has changed that. True when the rows are new.
+    /// Who orders the work gets it, as long as nobody has changed his row. True when the rows are new.
     bool OfferRecipient(const _tagUserInfo& orderer);
     void BuildRecipientTable();
     void ShowDueDate(const std::tm& time);
@@ -170,7 +170,9 @@ private:
     std::deque<std::function<void()>> m_work;
     bool m_working = false, m_closed = false, m_saved = false;
 
-    RecipientRows m_rows, m_offered;  // the latter as the form put them in by itself
+    RecipientRows m_rows;
+    RecipientRows m_offered;          // the row that the form itself put in, for who orders
+    bool m_ordererWasAdded = false;   // the operator had put him in before, so that the form did not
     LastUsedValues m_last;            // is written with this order's choices when it is saved
     LastUsedValues m_proposed;        // to an order that named nobody
     std::string m_orderName, m_numberedBy;  // the queue whose number it may be

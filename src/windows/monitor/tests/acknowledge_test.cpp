@@ -15,6 +15,7 @@
 namespace {
 
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 
 struct Acknowledge : MonitorTest {
@@ -93,6 +94,8 @@ TEST_F(Acknowledge, AnArrivingOrderIsHeldAndPrintedFromItsForm) {
     ASSERT_TRUE(PumpUntil([&] { return Rows().GetRowCount() == 1 && Rows().GetRow(0).status == kJobHold; }));
     EXPECT_EQ(SentCount(), 0u);
 
+    std::vector<std::string> saved;
+    frame.onSave = [&](const std::string& path) { return saved.push_back(path), true; };
     Rows().SelectItem(0);
     ChooseInMenu("Edit Job Information");
     press("btnSubmit");
@@ -100,6 +103,7 @@ TEST_F(Acknowledge, AnArrivingOrderIsHeldAndPrintedFromItsForm) {
     emit Rows().MenuRequested(QPoint(10, 10), kQueueDueDate);
     ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
     EXPECT_THAT(shop.sent, ElementsAre("Wide x1: "));
+    EXPECT_THAT(saved, ElementsAre(EndsWith(".pjs"))) << "the window with the set's job is asked about";
 }
 
 TEST_F(Acknowledge, StoresWhatWasChangedAndNothingElse) {

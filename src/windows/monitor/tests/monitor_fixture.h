@@ -48,10 +48,19 @@ inline void ChooseInMenu(const QString& text) {
 /// A shop with the printer "Wide", whose jobs FakeShop notes, and the direct queue "Plots" that prints there.
 class MonitorTest : public TestQueue {
 protected:
-    struct Frame : TestFrame {
+    struct Frame : TestFrame, IDocuments {
         explicit Frame(ApplicationServices& itsServices) : services(itsServices) {}
         ApplicationServices& Services() override { return services; }
+        IDocuments& Documents() override { return *this; }
+        IDocumentView* OpenDocument(DocumentKind, const std::string&) override { return nullptr; }
+        bool SaveModifiedJobs(const std::string& path) override { return !onSave || onSave(path); }
+        IDocumentView* ActiveView() const override { return nullptr; }
+        std::optional<DocumentKind> ActiveKind() const override { return {}; }
+        bool ActivateDocumentWindow(const std::string&) override { return false; }
+        void CloseDocument(IDocumentView*) override {}
+        std::string GetNextJobTitle() override { return {}; }
         ApplicationServices& services;
+        std::function<bool(const std::string&)> onSave;  // the window with the job of this file
     };
 
     explicit MonitorTest(CDeviceManager::FindFamily findFamily = FindDeviceFamily) : devices(std::move(findFamily)) {

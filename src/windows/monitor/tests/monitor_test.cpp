@@ -274,9 +274,18 @@ TEST_F(PrintMonitor, AnAcknowledgeQueueWaitsForTheOperator) {
     });
     emit Rows().MenuRequested(QPoint(10, 10), kQueueDueDate);
     EXPECT_THAT(asked.asked, ElementsAre(HasSubstr("changed or replaced")));
+
+    // The job is open in a window, too: the operator saves what he changed there, or goes on with it.
+    frame.onSave = [](const std::string& path) {
+        return bool(ChangeJobSettings(path, [](_tagJobSettings& job) { job.copies = 7; }));
+    };
     submit(Qt::Key_Return);
     ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
-    EXPECT_THAT(shop.sent, ElementsAre("Wide x5: "));  // the job's own copies, as they are now
+    ASSERT_THAT(shop.sent, ElementsAre("Wide x7: "));  // the job's own copies, as they are now
+    frame.onSave = [](const std::string&) { return false; };
+    ChooseInMenu("Submit Job");
+    emit Rows().MenuRequested(QPoint(10, 10), kQueueDueDate);
+    EXPECT_EQ(SentCount(), 1u);
 }
 
 TEST_F(PrintMonitor, DeletesNoJobThatCameWhileItAsked) {

@@ -7,6 +7,8 @@
 
 #include "core/settings.h"
 #include "platform/translation.h"
+#include "windows/controls/property_sheet.h"
+#include "windows/workorders/people_list.h"
 #include "windows/workorders/tests/form_driver.h"
 #include "workorders/client_destinations.h"
 
@@ -185,6 +187,79 @@ TEST_F(WorkOrderForm, NothingOfTheLastOrderJoinsThatOfAnotherCustomer) {
             EXPECT_EQ(Text("fldProject.value"), "");
         });
     }
+}
+
+TEST_F(WorkOrderForm, WhoOrdersGetsItAndSoDoesWhoWasAdded) {
+    CSettingsManager().SetDefaultQueueList(own.Put("plots.dvq", ""));
+    for (const char* name : {"Bob", "Carl", "Dora"}) {
+        _tagUserInfo user;
+        user.UserName = name;
+        ASSERT_TRUE(users.AddUser(user));
+    }
+    _tagWorkOrderData order;
+    for (const char* set : {"Plans", "Details"}) AddSet(order, set, SaveJob(set, List(File("a.plt"))), {});
+    WriteField(order.Address.contactName, "Bob");
+    const auto choose = [this](const std::string& orderer) {
+        Script("fldUserList.selectedIndex = [...fldUserList.options].findIndex(o => o.text.startsWith('" + orderer +
+               "')); fldUserList.onchange()");
+    };
+    const auto expect = [this](const std::string& recipients) {
+        const std::string shown =
+            "[...document.querySelectorAll('#fldSetRows tr')].slice(1).map(row => row.querySelector('span')"
+            ".title.split(/[ ,]/)[0] + row.querySelector('select').selectedIndex).join(' ')";
+        EXPECT_TRUE(Until(shown + " == '" + recipients + "'")) << Text(shown) << ", not " << recipients;
+    };
+    const auto addCarl = [this] {
+        WhenShown<CDVTPropertySheet>([](CDVTPropertySheet& sheet) {
+            for (auto* list : sheet.findChildren<PeopleList*>())
+                if (list->isVisible()) list->SetItemStates(2, kRowChecked);
+            Press(Qt::Key_Return);
+        });
+        Click("lnkAddRecipient");
+    };
+    CWorkOrderDlg dialog(services, {.order = &order}, nullptr);
+    Show(dialog, [&] {
+        expect("Bob1");
+        addCarl();
+        expect("Bob1 Carl1");
+        const struct {
+            const char *change, *orderer, *recipients;
+        } steps[] = {{"", "Dora", "Dora1 Carl1"},
+                     {"", "Carl", "Carl1"},  // one set, not two
+                     {"", "Anna", "Anna1 Carl1"},
+                     {"fldSetList1.selectedIndex = 2", "Carl", "Carl1 Carl2"},
+                     {"", "Bob", "Bob1 Carl2"}};
+        for (const auto& [change, orderer, recipients] : steps) {
+            SCOPED_TRACE(recipients);
+            Script(change);
+            choose(orderer);
+            expect(recipients);
+        }
+        Script("fldLargePrinterList.selectedIndex = fldLargePrinterList.length - 1");
+        Click("btnSaveWO");
+        ASSERT_TRUE(Until("fldSaved.innerText != ''"));
+    });
+    CWorkOrderDlg again(services, {.order = &order}, nullptr);
+    Show(again, [&] {
+        expect("Bob1 Carl2");
+        choose("Dora");
+        expect("Dora1 Carl2");
+        Script("fldSets0.value = 3");
+        choose("Anna");
+        ASSERT_TRUE(Until("fldUserDetails.innerText.includes('Bau')"));
+        expect("Dora1 Carl2");
+    });
+    _tagWorkOrderData next;
+    AddSet(next, "Plans", SaveJob("next", List(File("a.plt"))), {});
+    WriteField(next.Address.contactName, "Emil");  // no customer
+    CWorkOrderDlg third(services, {.order = &next}, nullptr);
+    Show(third, [&] {
+        addCarl();
+        expect("Carl1");
+        choose("Anna");
+        ASSERT_TRUE(Until("fldUserDetails.innerText.includes('Bau')"));
+        expect("Carl1");
+    });
 }
 
 TEST_F(WorkOrderForm, SetsThatNobodyGetsAreToldBeforeTheOrderGoes) {
