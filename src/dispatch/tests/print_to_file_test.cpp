@@ -252,6 +252,34 @@ TEST_F(PrintToFiles, PagesOfUnequalSizeComeWhole) {
     EXPECT_THAT(item->notices.Take(), testing::IsEmpty()) << "a part of each was chosen";
 }
 
+/// The lines of a plot, and a page that lies over them as a picture.
+TEST_F(PrintToFiles, PdfFilesBecomeGreyWhereThatIsChosen) {
+    const std::string plot = Save("red.plt", "\x1B%0BINPC1,255,0,0SP1PW5PS4064,2032PU0,0PD4064,2032PUSP0PG;");
+    std::string blue = ReadWholeFile(SavePdf("blue.pdf", 1)).Value();
+    blue.replace(blue.find("<</Length 14>>\nstream\n"), 22, "<</Length 23>>\nstream\n0 0 1 rg ");
+    const std::string page = Save("blue.pdf", blue);
+    for (const bool isGrey : {false, true}) {
+        const auto item = OutputOf({plot}, kFilePdf);
+        item->target.grayOutput = isGrey;
+        auto& overlay = item->files[0]->overlays.emplace_back(CreateJobFileDef("1.0"));
+        ASSERT_TRUE(InitJobFileFromPath(page, *overlay));
+        item->files[0]->record->colorMode = overlay->record->colorMode = kJobColorColor;
+        ASSERT_EQ(Run(*item), "Harbour.done red.pdf");
+        const auto pdf = PdfDocument::Open(Path("out/red.pdf"));
+        ASSERT_TRUE(pdf);
+        const QImage sheet = pdf.Value()->Render(0, 50, 0, 0, 100, 200).Value();
+        bool line = false, square = false;  // in colours
+        for (int y = 0; y < sheet.height(); ++y)
+            for (int x = 0; x < sheet.width(); ++x) {
+                const QColor colour = sheet.pixelColor(x, y);
+                (colour.blue() > colour.red() ? square : line) |= colour.red() != colour.blue();
+            }
+        EXPECT_EQ(line, !isGrey);
+        EXPECT_EQ(square, !isGrey);
+        DeleteFolder(item->target.outputFolder);
+    }
+}
+
 TEST_F(PrintToFiles, TheJobFileOpensWhatWasMade) {
     const auto item = OutputOf({SavePlot("in/sub/plan.plt"), SavePdf("in/set.pdf", 2)}, kFileTiff);
     item->target.sourceRoot = Path("in");

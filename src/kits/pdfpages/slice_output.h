@@ -26,7 +26,8 @@
 // - Patterns. Before `tilingPatternFill` the library saves the state, clips to the area and puts the tiles' colours
 //   into the state; afterwards it restores the state.
 //     TurnedTilesAreDrawnAsWhatTheyShow, TurnedTilesTakeNothingFromThePagesLastLine, TilesBelowAPixelAreJoined
-// - Type 3 letters. `endType3Char` comes only after a `beginType3Char` that answered false.
+// - Type 3 letters. `endType3Char` comes only after a `beginType3Char` that answered false. A letter may be drawn on a
+//   bitmap of greys, and the library takes over a bitmap's kind of colours only when a group ends on it.
 //     LettersThatArePicturesShow
 // - One bit a pixel. Each colour, opacity and blend mode is told by an `update…` before anything is drawn with it, and
 //   the library's least line width overrides its rule for thin lines (TrueLineWidth).
@@ -50,7 +51,8 @@ public:
     SliceOutput(SplashColorMode mode, SplashColor& paper, PictureStore& pictures)
         : SplashOutputDev(mode, mode == splashModeMono1 ? 1 : 4, false, paper, true),
           m_pictures(pictures),
-          m_dots(mode == splashModeMono1) {}
+          m_dots(mode == splashModeMono1),
+          m_colours(mode) {}
 
     /// True when the slice was drawn in one bit a pixel but holds something that needs greys: the bitmap is then
     /// unfinished, and the slice has to be ordered again in greys.
@@ -108,6 +110,9 @@ private:
     /// The part of a group's box that lies within the clip. Only that part needs a bitmap, and a page may have
     /// thousands of groups as large as itself.
     std::array<double, 4> ShownOf(const GfxState* state, const double* box) const;
+    /// Makes the library take over the present bitmap's kind of colours, by an empty group. After a letter with a group
+    /// it would else go on with greys on a page in colours.
+    void TakeBitmapsColours(GfxState* state);
 
     /// Turns pixels of a picture into those of the bitmap.
     using WriteColours = std::function<void(uint8_t* pixels, int count, uint8_t* to)>;
@@ -158,6 +163,7 @@ private:
     std::map<std::pair<int, bool>, ProfileTable> m_tables;  // by the object of the profile; true: to greys
     XRef* m_table = nullptr;                                // the file's objects
     const bool m_dots;                                      // one bit a pixel
+    SplashColorMode m_colours;                              // the kind that the library takes its bitmap to have
     bool m_hasGreys = false;
     int m_tiles = 0;                // depth of patterns that the library is drawing, on bitmaps of their own
     std::vector<bool> m_groups;     // for each open transparency group: it lies outside of the slice

@@ -33,8 +33,12 @@ int NormalizeRotation(int rotation);
 SheetSize OrientSize(SheetSize sheet, uint8_t orientation);
 /// A picture's rotation on such a sheet; pictures that are not fitted to the sheet keep theirs.
 int AutoRotation(SheetSize picture, int rotation, uint8_t orientation);
-/// From the sheet's upper left corner to the picture's, inches.
+/// From the sheet's upper left corner to the picture's, inches. Stamps: see KeepStampWhole.
 SheetSize ComputeAnchorOffset(const _tagJobFileInfo& record, SheetSize picture, SheetSize sheet);
+/// A stamp is placed before its text is known, which may be longer than `placed` and reach over the edge. Then the
+/// stamp moves as far as it takes to print it whole. One that was placed over the edge stays: where a drawing is
+/// divided into sheets, the next sheet goes on with it.
+SheetSize KeepStampWhole(SheetSize offset, SheetSize picture, SheetSize placed, SheetSize sheet);
 
 /// The place of a picture of that size on a sheet; pixels.
 IntRect PlacePicture(SheetSize picture, SheetSize offset, double dpi);

@@ -136,6 +136,9 @@ void TakeChanges(_tagJobFileInfo& record, const _tagJobFileInfo& before, const _
     take(&R::negative);
     take(&R::cropX, &R::cropY, &R::cropWidth, &R::cropHeight, &R::cropOptions);
     take(&R::penSet);
+    // The viewer found the place of a stamp for the text that it shows.
+    if (record.fileType == kFileStamp && !IsSame(DrawingOf(record), DrawingOf(after)))
+        record.placement = after.placement, record.shiftX = after.shiftX, record.shiftY = after.shiftY;
     if (!KeepsPlotSheet(record, before, after))
         std::ranges::copy(after.drawingSize, record.drawingSize);  // was measured: the job may have guessed it
 }

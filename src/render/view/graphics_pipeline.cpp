@@ -3,10 +3,26 @@
 #include <algorithm>
 #include <ranges>
 
+#include "jobs/file_sizes.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
 #include "platform/rounding.h"
 #include "render/convert/sheet_geometry.h"
+
+namespace {
+
+/// The text of a stamp may have grown since the job's record was written.
+void PlaceAsPrinted(SheetSize shown, const _tagJobFileInfo& record, CImageCommandState& stamp) {
+    const Sides known = stamp.rotation % 180 != 0 ? DrawingOf(record).Turned() : DrawingOf(record);
+    const auto zoomed = [&](auto size) {
+        return SheetSize{size.width * stamp.imageZoom, size.height * stamp.imageZoom};
+    };
+    const SheetSize place = KeepStampWhole({stamp.offsetX, stamp.offsetY}, zoomed(shown), zoomed(known),
+                                           {stamp.paperWidth, stamp.paperHeight});
+    stamp.offsetX = place.width, stamp.offsetY = place.height;
+}
+
+}  // namespace
 
 void CAVGraphicsPipeline::SetViewSize(IntSize client) {
     m_view = client;
@@ -73,6 +89,8 @@ void CAVGraphicsPipeline::Add(const CImageCommandState& layer, bool inColour) {
         made->state.rotation = AutoRotation(source.GetPageSize(), layer.rotation, record->orientation);
     source.Rotate(made->state.rotation);
     if (layer.mirrored) source.ToggleMirror();
+    if (record && record->fileType == kFileStamp && layer.anchor == kJobPlaceByOffset && source.IsLoaded())
+        PlaceAsPrinted(source.GetPageSize(), *record, made->state);
 
     made->transform = std::make_unique<CImageTransform>(source, made->state);
     made->transform->SetViewSize(m_view);

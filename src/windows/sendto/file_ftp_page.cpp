@@ -118,6 +118,12 @@ QWidget* CFileFtpOptionsPage::MakeFileGroup() {
     m_sourceRoot = path("Path Prefix to discard from source files", "Select path common to all source files");
     m_ticket = check("Create Job Ticket with output files");
     m_gray = check("Gray Scale Output (when in color mode)");
+    connect(m_format, &QComboBox::currentTextChanged, m_gray, [this](const QString& format) {
+        const int type = GetOutputFileType(format);
+        const bool canBeGray = type == kFileTiff || type == kFilePdf;
+        m_gray->setEnabled(canBeGray);  // a tick stays for the next format
+        m_gray->setToolTip(canBeGray ? "" : "Only TIFF and PDF files come in gray scale");
+    });
     m_subfolder = check("Create output files in the job name sub folder when submitted to RIP to file Queues\n"
                         "(Only applicable for queue jobs)");
     grid->setColumnStretch(1, 1);

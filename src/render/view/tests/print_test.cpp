@@ -70,6 +70,36 @@ TEST_F(PrintTest, ViewersShowWhatIsPrinted) {
     }
 }
 
+TEST_F(PrintTest, StampsThatGotMoreTextToo) {
+    const std::string plot = SavePlot(), stamp = SaveStamp();
+    for (const int rotation : {0, 90, 180, 270}) {
+        SCOPED_TRACE(rotation);
+        const auto file = MakeFile(plot, kFileHpgl2, "6x5");
+        _tagJobFileInfo& record = *file->overlays.emplace_back(MakeFile(stamp, kFileStamp, "6x5"))->record;
+        WriteField(record.drawingSize, "0.50x0.50");
+        record.rotation = static_cast<int16_t>(rotation);
+        record.zoom = 50;
+        record.placement = kJobPlaceByOffset;
+        record.shiftX = 5.5f, record.shiftY = 4.6f;
+        EXPECT_EQ(Differences(*file), 0);
+
+        // What is then changed in a viewer leaves it there.
+        CJobFileDef shown(*file);
+        CAVGraphicsPipeline viewer;
+        viewer.SetViewSize({300, 200});
+        viewer.Rebuild(StatesOfSheet(shown));
+        CImageDrawState& layer = *viewer.DrawStates().front();
+        StoreState(layer, viewer);
+        const _tagJobFileInfo before = *shown.overlays[0]->record;
+        layer.state.margins.top = 1;
+        StoreState(layer, viewer);
+        TakeChanges(record, before, *shown.overlays[0]->record);
+        EXPECT_LT(record.shiftX, 5.4f);
+        EXPECT_EQ(std::pair(record.shiftX, record.shiftY), std::pair(layer.state.offsetX, layer.state.offsetY));
+        EXPECT_EQ(Differences(*file), 0);
+    }
+}
+
 TEST_F(PrintTest, ZoomCropNegativeAndOverlaysToo) {
     const std::string plot = SavePlot(), scan = SaveScan({}), pdf = SavePdf();
     struct Case { const char* name; std::string path; int type; float zoom; bool crop, cut, negative, overlay; };

@@ -610,6 +610,29 @@ TEST_F(SendTo, WhatCannotBeUsedKeepsTheSheetOpen) {
     }
 }
 
+TEST_F(SendTo, GreysAreOfferedWhereTheFileCanHaveThem) {
+    QueueOptions to;
+    to.destinationKind = kDispatchToFile;
+    to.outputFolder = folder;
+    to.fileType = kFileHpgl;
+    to.grayOutput = true;  // stored before
+    Open({.kind = kDispatchToFile, .preset = to});
+    auto* grey = Find<QCheckBox>(*sheet, "Gray Scale Output (when in color mode)");
+    for (const auto& [name, offered] : {std::pair{"HPGL/2", false},
+                                        {"Multipage PDF", true},
+                                        {"Multipage DWF", false},
+                                        {"TIFF", true},
+                                        {"CALS Type 1", false},
+                                        {"PDF", true}}) {
+        Find<QComboBox>(*sheet, "Output Format")->setCurrentText(name);
+        EXPECT_EQ(grey->isEnabled(), offered) << name;
+        EXPECT_EQ(grey->toolTip().isEmpty(), offered) << name;
+    }
+    Press(Qt::Key_Return);
+    ASSERT_TRUE(Sent());
+    EXPECT_TRUE(Sent()->grayOutput);
+}
+
 TEST_F(SendTo, AMissingOutputFolderIsMade) {
     Open({.kind = kDispatchToFile});
     SetPathMap({{"Y:\\plots", folder + "new"}});
