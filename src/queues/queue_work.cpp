@@ -258,7 +258,10 @@ void QueueWork::OnMessage(WindowMessage& message) {
     switch (message.number) {
         case WM_QUEUE_NEWJOB:
             if (!text || !m_station) break;
-            m_arrived.insert(*text);
+            if (m_arrived.insert(*text).second && IsReplaced(*text))
+                Tell(*text +
+                     ": this job came again while the first one waited for the printer. What that was to print "
+                     "may have been replaced: look whether all has come out.");
             if (!std::exchange(m_isClaiming, true))
                 PostToUi([self = weak_from_this()] {
                     if (const auto work = self.lock()) work->ClaimArrivals();
@@ -346,6 +349,19 @@ void QueueWork::OnGone(const std::string& path) {
     if (const int row = m_list->FindRow(path); row >= 0) m_list->DeleteRow(row);
 }
 
+/// Whether the next job took the place of one that waits for its turn, or of its drawings.
+bool QueueWork::IsReplaced(const std::string& path) {
+    const auto before = m_journal.ResultOf(path);
+    if (!before || before->stage != JobStage::Waiting || m_journal.Compare(path) != FileNow::Anew ||
+        m_changedHere == std::pair(path, VersionOf(path)))
+        return false;
+    // A list that was read already still prints the drawings that it named.
+    const auto open = m_open.find(path);
+    return open == m_open.end() || !Is(JobForm::List, path) ||
+           std::ranges::any_of(open->second.drawings,
+                               [](const auto& drawing) { return VersionOf(drawing.first) != drawing.second; });
+}
+
 void QueueWork::LookAgain() {
     if (!m_station) return;
     const std::string file = QueueFile(m_queue);
@@ -426,6 +442,14 @@ bool QueueWork::IsWanted(const Waiting& job) {
     return ours && ours.Value();
 }
 
+QueueWork::Drawings QueueWork::DrawingsOf(const std::string& path) {
+    Drawings drawings;
+    if (!Is(JobForm::List, path)) return drawings;
+    if (const auto listed = KindOfJobFile(path).drawings(path))
+        for (const std::string& drawing : listed.Value().all) drawings[drawing] = VersionOf(drawing);
+    return drawings;
+}
+
 void QueueWork::Work(const Waiting& job) {
     const auto self = shared_from_this();
     LookForChange();
@@ -437,7 +461,8 @@ void QueueWork::Work(const Waiting& job) {
     {
         const NoticesTo here(&notices);
         if (IsWanted(job) && m_station) {
-            m_open[job.path] = {m_queue.descriptor.type == kQueueDirect ? arrived : m_journal.NoteToBegin(job.path)};
+            m_open[job.path] = {m_queue.descriptor.type == kQueueDirect ? arrived : m_journal.NoteToBegin(job.path),
+                                DrawingsOf(job.path)};
             m_self = self;
             m_station->Send(job.path, job.cause);
         }
@@ -575,6 +600,7 @@ void QueueWork::OnFiled(const std::string& path, bool success, const std::string
 
 void QueueWork::ShowJob(const std::string& path) {
     if (!m_station) return;
+    m_changedHere = {path, VersionOf(path)};
     auto content = ReadQueueJob(path);
     const auto result = m_journal.ResultOf(path);
     if (content && result) TakeResult(*content, *result, m_journal);

@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QProcess>
 #include <csignal>
+#include <cstring>
 #include <map>
 #include <thread>
 
@@ -448,6 +449,71 @@ TEST_F(QueueWorks, WhatIsWrittenAnewBeforeItsTurnIsPrintedOnce) {
     Put(path, next);  // the same file once more
     Wait(2s);
     EXPECT_EQ(station.printed, "");
+}
+
+TEST_F(QueueWorks, WhatTakesThePlaceOfAWaitingJobIsTold) {
+    enum class Job { Read, Begun, Later };  // Later: eight others are before it
+    const auto nothing = [](const std::string&) {};
+    const auto ticket = [](const std::string& path) { PutTicket(path); };
+    const auto nextTicket = [](const std::string& path) { PutTicket(path, kJobPending, "b.tif"); };
+    const auto notes = [](const std::string& path) {
+        EXPECT_TRUE(ChangeJobSettings(path, [](_tagJobSettings& job) { WriteField(job.notes, "urgent"); }));
+    };
+    const auto drop = [this](const char* drawing, const char* text) {
+        return [this, drawing, text](const std::string& path) {
+            Put(folder / drawing, text);
+            Put(path, path.ends_with(".ini") ? "[JOB]\nCopies=" + std::to_string(strlen(text)) : drawing);
+        };
+    };
+    const struct {
+        const char* name;
+        Job job;
+        std::function<void(const std::string&)> first, next;
+        bool isTold;
+    } cases[] = {
+        {"list.txt", Job::Read, drop("list.plt", "first"), drop("list.plt", "the next"), true},
+        {"names.txt", Job::Read, drop("name1.plt", "first"), drop("name2.plt", "the next"), false},
+        {"options.ini", Job::Read, drop("options.plt", "first"), drop("options.plt", "the next"), true},
+        {"begun.txt", Job::Begun, drop("begun.plt", "first"), drop("begun.plt", "the next"), false},
+        {"ticket.pjt", Job::Read, ticket, nextTicket, true},
+        {"saved.pjt", Job::Read, ticket, notes, false},
+        {"7.pjt", Job::Read, ticket, nothing, false},
+        {"8.pjt", Job::Read, ticket, nothing, false},
+        {"later.txt", Job::Later, drop("later1.plt", "first"), drop("later2.plt", "the next"), true},
+        {"later.pjt", Job::Later, ticket, nextTicket, true},
+        {"edited.pjt", Job::Later, ticket, notes, false},
+    };
+    Station station(queue);
+    station.holds = true;
+    ASSERT_TRUE(station.Start());
+    const auto isWaiting = [&](const auto& one) {
+        const auto result = QueueJournal(folder).ResultOf(folder / one.name);
+        return result && result->stage == JobStage::Waiting &&
+               (one.job == Job::Later || !HoldsStatus(one.name) || StatusOf(one.name) == kJobReceived);
+    };
+    for (const Job job : {Job::Read, Job::Begun, Job::Later}) {
+        for (const auto& one : cases)
+            if (one.job == job) one.first(folder / one.name);
+        ASSERT_TRUE(Until([&] {
+            return std::ranges::all_of(cases, [&](const auto& one) { return one.job > job || isWaiting(one); });
+        }));
+    }
+    ASSERT_EQ(station.held.size(), 8u);
+    EXPECT_TRUE(station.work->Begin(folder / "begun.txt"));
+    for (const auto& one : cases) one.next(folder / one.name);
+    station.work->ShowJob(folder / "edited.pjt");  // by the operator, in the queue's own window
+    Wait(3s);
+    for (const auto& one : cases)
+        EXPECT_EQ(station.told.find((folder / one.name).string() + ": this job came again") != std::string::npos,
+                  one.isTold)
+            << one.name;
+    station.holds = false;
+    station.Print();
+    ASSERT_TRUE(Until([&] { return std::ranges::count(station.printed, ' ') == 16; })) << station.printed;
+    station.told.clear();
+    cases[0].first(folder / cases[0].name);
+    ASSERT_TRUE(Until([&] { return std::ranges::count(station.printed, ' ') == 17; })) << station.printed;
+    EXPECT_EQ(station.told, "");
 }
 
 TEST_F(QueueWorks, AQueueBelongsToOneStation) {
