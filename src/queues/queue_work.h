@@ -84,13 +84,21 @@ private:
         std::string path;
         SendCause cause;
     };
+    /// What a ticket wants printed. The rest of it changes whenever the job window saves it.
+    struct Printout {
+        QueueOptions delivery;
+        std::vector<_tagJobFileInfo> files;
+        bool operator==(const Printout&) const = default;
+    };
     using Drawings = std::map<std::string, FileVersion>;
     struct Open {
-        std::string note;   // of the file as it was read
-        Drawings drawings;  // that a list named then
+        std::string note;                  // of the file as it was read
+        Drawings drawings;                 // that a list named then
+        std::optional<Printout> printout;  // of a ticket then
         bool begun = false, refused = false;
     };
     static Drawings DrawingsOf(const std::string& path);
+    static std::optional<Printout> PrintoutOf(const std::string& path);
     explicit QueueWork(const CQueueInfo& queue);
 
     void OnMessage(WindowMessage& message);

@@ -516,6 +516,51 @@ TEST_F(QueueWorks, WhatTakesThePlaceOfAWaitingJobIsTold) {
     EXPECT_EQ(station.told, "");
 }
 
+TEST_F(QueueWorks, WhatWasChangedTooLateIsToldWithTheJob) {
+    const auto save = [](const std::string& path, const std::function<void(CJobDef&)>& change) {
+        CJobDef job;
+        ASSERT_TRUE(ReadTicket(path, job));
+        // As the job window does whenever it saves a job that was moved.
+        const std::string here = fs::path(path).parent_path();
+        WriteField(job.appInfo->ticketFolder, here);
+        WriteField(job.files[0]->record->folder, here);
+        WriteField(job.settings->jobNumber, "a");
+        change(job);
+        EXPECT_TRUE(CJobTicketArchiveSave(path).WriteJob(job));
+    };
+    const struct {
+        const char* name;
+        std::function<void(CJobDef&)> change;
+        bool isTold;
+    } cases[] = {
+        {"drawing", [](CJobDef& job) { job.files.push_back(std::make_unique<CJobFileDef>(*job.files[0])); }, true},
+        {"copies", [](CJobDef& job) { job.files[0]->record->copies = 2; }, true},
+        {"sets", [](CJobDef& job) { job.settings->copies = 3; }, true},
+        {"saved", [](CJobDef&) {}, false},
+        {"notes", [](CJobDef& job) { WriteField(job.settings->notes, "call first"); }, false},
+    };
+    for (const auto& one : cases) PutTicket(folder / one.name / "a.pjt");
+    Station station(queue);
+    station.holds = true;
+    ASSERT_TRUE(station.Start());
+    const auto areAll = [&](int status) {
+        return std::ranges::all_of(
+            cases, [&](const auto& one) { return StatusOf(one.name + std::string("/a.pjt")) == status; });
+    };
+    ASSERT_TRUE(Until([&] { return station.held.size() == std::size(cases) && areAll(kJobReceived); }));
+    for (const auto& one : cases) save(folder / one.name / "a.pjt", one.change);
+    station.Print();
+    ASSERT_TRUE(Until([&] { return areAll(kJobPrinted); }));
+    station.work->Stop();
+    ASSERT_TRUE(station.Start());
+    for (const auto& one : cases) {
+        const int row = station.list.FindRow(folder / one.name / "a.pjt");
+        ASSERT_GE(row, 0);
+        const std::string& reason = station.list.GetRow(row).cells[kQueueReason];
+        EXPECT_EQ(reason.find("came out as it was before") != reason.npos, one.isTold) << one.name << ": " << reason;
+    }
+}
+
 TEST_F(QueueWorks, AQueueBelongsToOneStation) {
     for (int i = 0; i < 20; ++i) PutTicket(folder / Format("%02d/a.pjt", i));
     Station first(queue);
