@@ -54,6 +54,8 @@ constexpr auto kLookInterval = 5s;
 constexpr auto kFirstPause = 30s, kLongestPause = 3600s;
 constexpr int kSortMilliseconds = 200;
 
+constexpr char kChanged[] = "This job was changed after it had been taken for printing, and came out as it was before.";
+
 constexpr int kFiled = 1;  // payload: FiledJob
 constexpr int kBack = 2;   // payload: the path of a job whose folder was away
 struct FiledJob {
@@ -258,7 +260,10 @@ void QueueWork::OnMessage(WindowMessage& message) {
     switch (message.number) {
         case WM_QUEUE_NEWJOB:
             if (!text || !m_station) break;
-            m_arrived.insert(*text);
+            if (m_arrived.insert(*text).second && IsReplaced(*text))
+                Tell(*text +
+                     ": this job came again while the first one waited for the printer. What that was to print "
+                     "may have been replaced: look whether all has come out.");
             if (!std::exchange(m_isClaiming, true))
                 PostToUi([self = weak_from_this()] {
                     if (const auto work = self.lock()) work->ClaimArrivals();
@@ -346,6 +351,19 @@ void QueueWork::OnGone(const std::string& path) {
     if (const int row = m_list->FindRow(path); row >= 0) m_list->DeleteRow(row);
 }
 
+/// Whether the next job took the place of one that waits for its turn, or of its drawings.
+bool QueueWork::IsReplaced(const std::string& path) {
+    const auto before = m_journal.ResultOf(path);
+    if (!before || before->stage != JobStage::Waiting || m_journal.Compare(path) != FileNow::Anew ||
+        m_changedHere == std::pair(path, VersionOf(path)))
+        return false;
+    // A list that was read already still prints the drawings that it named.
+    const auto open = m_open.find(path);
+    return open == m_open.end() || !Is(JobForm::List, path) ||
+           std::ranges::any_of(open->second.drawings,
+                               [](const auto& drawing) { return VersionOf(drawing.first) != drawing.second; });
+}
+
 void QueueWork::LookAgain() {
     if (!m_station) return;
     const std::string file = QueueFile(m_queue);
@@ -426,6 +444,31 @@ bool QueueWork::IsWanted(const Waiting& job) {
     return ours && ours.Value();
 }
 
+QueueWork::Drawings QueueWork::DrawingsOf(const std::string& path) {
+    Drawings drawings;
+    if (!Is(JobForm::List, path)) return drawings;
+    if (const auto listed = KindOfJobFile(path).drawings(path))
+        for (const std::string& drawing : listed.Value().all) drawings[drawing] = VersionOf(drawing);
+    return drawings;
+}
+
+std::optional<QueueWork::Printout> QueueWork::PrintoutOf(const std::string& path) {
+    CJobDef job;
+    if (!Is(JobForm::Ticket, path) || !ReadTicket(path, job)) return std::nullopt;
+    Printout printout{OptionsForJob({}, *job.settings), {}};
+    const std::function<void(const JobFileList&)> add = [&](const JobFileList& files) {
+        for (const auto& file : files) {
+            _tagJobFileInfo& record = printout.files.emplace_back(*file->record);
+            // Saving names another folder in a job that was moved, and identifies the files of old jobs.
+            for (const std::span<char> field : {std::span<char>(record.folder), std::span<char>(record.fileId)})
+                WriteField(field, "");
+            add(file->overlays);
+        }
+    };
+    add(job.files);
+    return printout;
+}
+
 void QueueWork::Work(const Waiting& job) {
     const auto self = shared_from_this();
     LookForChange();
@@ -437,7 +480,8 @@ void QueueWork::Work(const Waiting& job) {
     {
         const NoticesTo here(&notices);
         if (IsWanted(job) && m_station) {
-            m_open[job.path] = {m_queue.descriptor.type == kQueueDirect ? arrived : m_journal.NoteToBegin(job.path)};
+            m_open[job.path] = {m_queue.descriptor.type == kQueueDirect ? arrived : m_journal.NoteToBegin(job.path),
+                                DrawingsOf(job.path), PrintoutOf(job.path)};
             m_self = self;
             m_station->Send(job.path, job.cause);
         }
@@ -539,14 +583,23 @@ void QueueWork::Postpone(const std::string& path) {
 }
 
 void QueueWork::Finish(const std::string& path, bool success, const std::string& told) {
-    InBackground(path, [this, path, success, told, queue = m_queue, &filing = m_filing[LaneOf(path)]] {
+    const auto open = m_open.find(path);
+    InBackground(path, [this, path, success, told = told, queue = m_queue, &filing = m_filing[LaneOf(path)],
+                        read = open == m_open.end() ? std::nullopt : open->second.printout]() mutable {
         Notices notices;
         const NoticesTo here(&notices);
         // First of all: whatever happens now, it is not sent again.
         Notice(m_journal.End(path, success ? JobStage::Printed : JobStage::Failed, told));
         EndedJob job;
         job.path = path;
-        if (m_journal.Compare(path) != FileNow::Anew) job = CompleteQueueJob(path, success, queue, filing);
+        if (m_journal.Compare(path) != FileNow::Anew) {
+            if (const auto now = PrintoutOf(path); success && read && now && *now != *read) {
+                told += (told.empty() ? "" : "\n") + std::string(kChanged);
+                Notice(kChanged);
+                Notice(m_journal.End(path, JobStage::Printed, told));
+            }
+            job = CompleteQueueJob(path, success, queue, filing);
+        }
         return WindowMessage::With(kFiled, FiledJob{path, success, told, std::move(job), notices.Take()});
     });
 }
@@ -575,6 +628,7 @@ void QueueWork::OnFiled(const std::string& path, bool success, const std::string
 
 void QueueWork::ShowJob(const std::string& path) {
     if (!m_station) return;
+    m_changedHere = {path, VersionOf(path)};
     auto content = ReadQueueJob(path);
     const auto result = m_journal.ResultOf(path);
     if (content && result) TakeResult(*content, *result, m_journal);

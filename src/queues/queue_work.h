@@ -84,10 +84,21 @@ private:
         std::string path;
         SendCause cause;
     };
+    /// What a ticket wants printed. The rest of it changes whenever the job window saves it.
+    struct Printout {
+        QueueOptions delivery;
+        std::vector<_tagJobFileInfo> files;
+        bool operator==(const Printout&) const = default;
+    };
+    using Drawings = std::map<std::string, FileVersion>;
     struct Open {
-        std::string note;  // of the file as it was read
+        std::string note;                  // of the file as it was read
+        Drawings drawings;                 // that a list named then
+        std::optional<Printout> printout;  // of a ticket then
         bool begun = false, refused = false;
     };
+    static Drawings DrawingsOf(const std::string& path);
+    static std::optional<Printout> PrintoutOf(const std::string& path);
     explicit QueueWork(const CQueueInfo& queue);
 
     void OnMessage(WindowMessage& message);
@@ -104,6 +115,7 @@ private:
     void OnFiled(const std::string& path, bool success, const std::string& told, const EndedJob& job);
     void OnTrouble(const std::string& path, const std::string& reason);
     void OnGone(const std::string& path);
+    bool IsReplaced(const std::string& path);
     void LookAgain();
     void Tell(const std::string& text);
     void Close(const std::string& path);
@@ -130,6 +142,7 @@ private:
     std::deque<Waiting> m_waiting;       // ours, and not given to the station yet
     std::vector<Waiting> m_later;        // couldn't be noted
     std::map<std::string, Open> m_open;  // given to the station, until they are filed
+    std::pair<std::string, FileVersion> m_changedHere;  // the last that the operator changed in the list
     struct Retry {
         std::string reason;
         std::chrono::seconds pause;

@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QProcess>
 #include <csignal>
+#include <cstring>
 #include <map>
 #include <thread>
 
@@ -448,6 +449,116 @@ TEST_F(QueueWorks, WhatIsWrittenAnewBeforeItsTurnIsPrintedOnce) {
     Put(path, next);  // the same file once more
     Wait(2s);
     EXPECT_EQ(station.printed, "");
+}
+
+TEST_F(QueueWorks, WhatTakesThePlaceOfAWaitingJobIsTold) {
+    enum class Job { Read, Begun, Later };  // Later: eight others are before it
+    const auto nothing = [](const std::string&) {};
+    const auto ticket = [](const std::string& path) { PutTicket(path); };
+    const auto nextTicket = [](const std::string& path) { PutTicket(path, kJobPending, "b.tif"); };
+    const auto notes = [](const std::string& path) {
+        EXPECT_TRUE(ChangeJobSettings(path, [](_tagJobSettings& job) { WriteField(job.notes, "urgent"); }));
+    };
+    const auto drop = [this](const char* drawing, const char* text) {
+        return [this, drawing, text](const std::string& path) {
+            Put(folder / drawing, text);
+            Put(path, path.ends_with(".ini") ? "[JOB]\nCopies=" + std::to_string(strlen(text)) : drawing);
+        };
+    };
+    const struct {
+        const char* name;
+        Job job;
+        std::function<void(const std::string&)> first, next;
+        bool isTold;
+    } cases[] = {
+        {"list.txt", Job::Read, drop("list.plt", "first"), drop("list.plt", "the next"), true},
+        {"names.txt", Job::Read, drop("name1.plt", "first"), drop("name2.plt", "the next"), false},
+        {"options.ini", Job::Read, drop("options.plt", "first"), drop("options.plt", "the next"), true},
+        {"begun.txt", Job::Begun, drop("begun.plt", "first"), drop("begun.plt", "the next"), false},
+        {"ticket.pjt", Job::Read, ticket, nextTicket, true},
+        {"saved.pjt", Job::Read, ticket, notes, false},
+        {"7.pjt", Job::Read, ticket, nothing, false},
+        {"8.pjt", Job::Read, ticket, nothing, false},
+        {"later.txt", Job::Later, drop("later1.plt", "first"), drop("later2.plt", "the next"), true},
+        {"later.pjt", Job::Later, ticket, nextTicket, true},
+        {"edited.pjt", Job::Later, ticket, notes, false},
+    };
+    Station station(queue);
+    station.holds = true;
+    ASSERT_TRUE(station.Start());
+    const auto isWaiting = [&](const auto& one) {
+        const auto result = QueueJournal(folder).ResultOf(folder / one.name);
+        return result && result->stage == JobStage::Waiting &&
+               (one.job == Job::Later || !HoldsStatus(one.name) || StatusOf(one.name) == kJobReceived);
+    };
+    for (const Job job : {Job::Read, Job::Begun, Job::Later}) {
+        for (const auto& one : cases)
+            if (one.job == job) one.first(folder / one.name);
+        ASSERT_TRUE(Until([&] {
+            return std::ranges::all_of(cases, [&](const auto& one) { return one.job > job || isWaiting(one); });
+        }));
+    }
+    ASSERT_EQ(station.held.size(), 8u);
+    EXPECT_TRUE(station.work->Begin(folder / "begun.txt"));
+    for (const auto& one : cases) one.next(folder / one.name);
+    station.work->ShowJob(folder / "edited.pjt");  // by the operator, in the queue's own window
+    Wait(3s);
+    for (const auto& one : cases)
+        EXPECT_EQ(station.told.find((folder / one.name).string() + ": this job came again") != std::string::npos,
+                  one.isTold)
+            << one.name;
+    station.holds = false;
+    station.Print();
+    ASSERT_TRUE(Until([&] { return std::ranges::count(station.printed, ' ') == 16; })) << station.printed;
+    station.told.clear();
+    cases[0].first(folder / cases[0].name);
+    ASSERT_TRUE(Until([&] { return std::ranges::count(station.printed, ' ') == 17; })) << station.printed;
+    EXPECT_EQ(station.told, "");
+}
+
+TEST_F(QueueWorks, WhatWasChangedTooLateIsToldWithTheJob) {
+    const auto save = [](const std::string& path, const std::function<void(CJobDef&)>& change) {
+        CJobDef job;
+        ASSERT_TRUE(ReadTicket(path, job));
+        // As the job window does whenever it saves a job that was moved.
+        const std::string here = fs::path(path).parent_path();
+        WriteField(job.appInfo->ticketFolder, here);
+        WriteField(job.files[0]->record->folder, here);
+        WriteField(job.settings->jobNumber, "a");
+        change(job);
+        EXPECT_TRUE(CJobTicketArchiveSave(path).WriteJob(job));
+    };
+    const struct {
+        const char* name;
+        std::function<void(CJobDef&)> change;
+        bool isTold;
+    } cases[] = {
+        {"drawing", [](CJobDef& job) { job.files.push_back(std::make_unique<CJobFileDef>(*job.files[0])); }, true},
+        {"copies", [](CJobDef& job) { job.files[0]->record->copies = 2; }, true},
+        {"sets", [](CJobDef& job) { job.settings->copies = 3; }, true},
+        {"saved", [](CJobDef&) {}, false},
+        {"notes", [](CJobDef& job) { WriteField(job.settings->notes, "call first"); }, false},
+    };
+    for (const auto& one : cases) PutTicket(folder / one.name / "a.pjt");
+    Station station(queue);
+    station.holds = true;
+    ASSERT_TRUE(station.Start());
+    const auto areAll = [&](int status) {
+        return std::ranges::all_of(
+            cases, [&](const auto& one) { return StatusOf(one.name + std::string("/a.pjt")) == status; });
+    };
+    ASSERT_TRUE(Until([&] { return station.held.size() == std::size(cases) && areAll(kJobReceived); }));
+    for (const auto& one : cases) save(folder / one.name / "a.pjt", one.change);
+    station.Print();
+    ASSERT_TRUE(Until([&] { return areAll(kJobPrinted); }));
+    station.work->Stop();
+    ASSERT_TRUE(station.Start());
+    for (const auto& one : cases) {
+        const int row = station.list.FindRow(folder / one.name / "a.pjt");
+        ASSERT_GE(row, 0);
+        const std::string& reason = station.list.GetRow(row).cells[kQueueReason];
+        EXPECT_EQ(reason.find("came out as it was before") != reason.npos, one.isTold) << one.name << ": " << reason;
+    }
 }
 
 TEST_F(QueueWorks, AQueueBelongsToOneStation) {

@@ -106,6 +106,11 @@ bool CQueueSelectionDlg::ValidateQueue() {
 }
 
 void CQueueSelectionDlg::accept() {
+    // A typed path counts as chosen once its box was left, and that clears the printer.
+    if (QWidget* keyboard = focusWidget()) {
+        keyboard->clearFocus();
+        keyboard->setFocus();
+    }
     if (!LoadQueue() || !ValidateQueue()) return;
     m_files->Remember();
     QDialog::accept();

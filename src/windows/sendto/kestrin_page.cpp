@@ -27,7 +27,8 @@ CKestrinQDlg::CKestrinQDlg(const SendToRequest& request) : SendToPage("Third Par
     m_version421 = new QRadioButton("Kestrin 421");
     m_mode3 = new QRadioButton("PLP Mode-3");
     m_sets = new SetsBox;
-    m_sets->setEnabled(!request.workOrder);
+    m_sets->setEnabled(!request.workOrder && !request.save);
+    if (request.save) m_sets->setToolTip("Each job says how many sets are printed");
     m_collate = new QCheckBox("Collate sets");
     m_backToFront = new QCheckBox("Print back to front");
     m_pictures = new DestinationPictures;
@@ -99,7 +100,7 @@ bool CKestrinQDlg::TakeJobNumber() {
 
 bool CKestrinQDlg::Check() {
     m_sets->interpretText();
-    if (m_sets->value() > 999) return Refuse(m_sets, "Enter an integer between 1 and 999.");
+    if (m_sets->isEnabled() && m_sets->value() > 999) return Refuse(m_sets, "Enter an integer between 1 and 999.");
     if (!TakeJobNumber())
         return Refuse(m_queues, m_mode3->isChecked() ? "Invalid PLP Queue, Please select a valid PLP Queue"
                                                      : "Invalid Kestrin Queue, Please select a valid Kestrin Queue");

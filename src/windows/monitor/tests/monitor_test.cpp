@@ -494,6 +494,15 @@ TEST_F(PrintMonitor, APrinterIsChosenForOneQueueAlone) {
     Press(Qt::Key_Return);
     ASSERT_EQ(dialog.result(), QDialog::Accepted);
     EXPECT_EQ(dialog.ChosenDevice()->DeviceName, "Wide") << "its own";
+
+    CQueueSelectionDlg typed(chosen, devices.GetDeviceList(), nullptr);
+    BringUp(typed);
+    PartsOf<CHistoryWideCombo>(typed)[0]->setFocus();
+    Type(QString::fromStdString(QueueFile(queue)));
+    Press(Qt::Key_M, Qt::AltModifier);  // the box keeps the keyboard
+    ASSERT_EQ(typed.result(), QDialog::Accepted);
+    ASSERT_TRUE(typed.ChosenDevice());
+    EXPECT_EQ(typed.ChosenDevice()->DeviceName, "Wide");
 }
 
 }  // namespace

@@ -170,10 +170,14 @@ TEST_F(SendTo, OnlyWhatReachesThePaperIsOffered) {
     EXPECT_EQ(Sent()->outputTray, 0);
     EXPECT_EQ(CSettingsManager().GetLastOutputTray(), 1);
 
-    // The recipients of a work order say how many sets; it goes into no queue.
-    Open({.workOrder = true});
-    EXPECT_FALSE(Find<QAbstractSpinBox>(*sheet, "Sets#:")->isEnabled());
-    EXPECT_FALSE(Find<QRadioButton>(*sheet, "Send to Queue")->isEnabled());
+    // The recipients of a work order and the jobs of a queue say how many sets.
+    for (const auto& request : {SendToRequest{.workOrder = true}, SendToRequest{.save = true}}) {
+        Open(request);
+        EXPECT_FALSE(Find<QAbstractSpinBox>(*sheet, "Sets#:")->isEnabled());
+        EXPECT_EQ(Find<QRadioButton>(*sheet, "Send to Queue")->isEnabled(), !request.workOrder);
+        sheet->SetActivePage(2);
+        EXPECT_FALSE(Find<QAbstractSpinBox>(*sheet, "Number of sets")->isEnabled());
+    }
 
     // What a queue does with all its jobs.
     CQueueInfo queue;
@@ -514,6 +518,7 @@ TEST_F(SendTo, NothingUsedLastTakesThePlaceOfAPreset) {
     }
     to.destinationKind = kDispatchPrint;
     to.printerName = "Wide";
+    to.sets = 0;  // as it was left on a page that wasn't used
     Open({.save = true, .preset = to});
     Press(Qt::Key_Return);
     ASSERT_TRUE(Sent());
@@ -681,7 +686,7 @@ TEST_F(SendTo, TheWizardMakesAQueueAndShowsItAgain) {
         EXPECT_EQ(window.ActivePage(), 0);  // no type yet
         Click(window, "Acknowledge");
         WhenShown<CPrinterOptionsSheet>([](CPrinterOptionsSheet& destination) {
-            Find<QAbstractSpinBox>(destination, "Sets#:")->stepUp();
+            Click(destination, "Use Next Larger Size");
             Click(destination, "Save");
         });
         Click(window, "Set Destination");
@@ -711,7 +716,7 @@ TEST_F(SendTo, TheWizardMakesAQueueAndShowsItAgain) {
     EXPECT_EQ(queue.descriptor.type, kQueueAcknowledge);
     EXPECT_TRUE(PasswordFits(queue.descriptor.password, "geheim"));
     EXPECT_EQ(queue.options.printerName, "Wide");
-    EXPECT_EQ(queue.options.sets, 2);
+    EXPECT_EQ(queue.options.sizePolicy, kJobSizeLarger);
     EXPECT_EQ(queue.options.pollSeconds, 40);
     EXPECT_FALSE(queue.options.accounting);
     EXPECT_TRUE(queue.options.moveJob);
