@@ -20,6 +20,7 @@
 #include "jobs/page_expansion.h"
 #include "jobs/ps_convertor.h"
 #include "jobs/single_pages.h"
+#include "jobs/size_texts.h"
 #include "kits/pictures.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
@@ -179,7 +180,10 @@ bool KeepAllPagesTheirSize(const CDispatchInfo& item, const CJobFileDef& file) {
 bool IsCutByItsSheet(const _tagJobFileInfo& record) {
     if (record.cropWidth > 0 && record.cropHeight > 0) return false;  // most of the drawing isn't wanted
     const Sides image = ImageOf(record), sheet = SheetOf(record);
-    const auto fits = [&sheet](Sides side) { return FitsOn(side.width, sheet.width) && FitsOn(side.height, sheet.height); };
+    const float tolerance = EdgeToleranceOf(record);
+    const auto fits = [&](Sides side) {
+        return side.width <= sheet.width + tolerance && side.height <= sheet.height + tolerance;
+    };
     return !fits(image) && (record.orientation == kJobOrientationByRotation || !fits(image.Turned()));
 }
 

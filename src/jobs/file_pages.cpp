@@ -15,6 +15,7 @@
 #include "platform/text.h"
 #include "readers/dwf/dwf_file.h"
 #include "records/job_values.h"
+#include "records/sheet_sizes.h"
 
 namespace {
 
@@ -42,7 +43,7 @@ uint8_t GuessChoice(_tagJobFileInfo record, const std::vector<SheetInfoPtr>& sta
     if (!isOwn && !standard.empty()) {
         _tagJobFileInfo again = record;
         isOwn = SetPaper(again, image);
-        FitFileToStandardSheet(again, standard);
+        FitFileToStandardSheet(again, standard, kSheetTolerance);
         isOwn = isOwn && IsSame(paper, PaperOf(again));
     }
     return !isOwn ? kJobSheetChosen : standard.empty() ? kJobSheetByDrawing : kJobSheetStandard;
@@ -102,7 +103,11 @@ void SheetFollower::FindHowItWasLaid() {
     };
     // Choosing the smallest standard sheet sets the turn anew, so a quarter turn can't be from before that choice.
     const bool mayHaveLain = !isSaid || m_choice != kJobSheetStandard || !IsSideways(m_first);
-    if (isReached(false, true) || (mayHaveLain && isReached(true, true)) || isReached(false, false)) return;
+    for (const bool isExact : {false, true}) {
+        m_isExact = isExact;
+        if (isReached(false, true) || (mayHaveLain && isReached(true, true)) || isReached(false, false)) return;
+    }
+    m_isExact = false;
     if (isSaid) {
         m_isAsItLay = m_choice == kJobSheetFitted;
         if (m_isAsItLay && isReached(true, true)) return;
@@ -129,7 +134,7 @@ void SheetFollower::Fit(_tagJobFileInfo& record) const {
     switch (m_choice) {
         case kJobSheetStandard:
             SetPaper(record, ImageOf(record));  // stays when no standard sheet holds the drawing
-            FitFileToStandardSheet(record, m_standard);
+            FitFileToStandardSheet(record, m_standard, m_isExact ? kSheetTolerance : EdgeToleranceOf(record));
             break;
         case kJobSheetOfRoll: FitToRoll(record, paper.width); break;
         default: m_isAsItLay ? FitToPage(record) : FitToSheet(record, paper.width, paper.height);

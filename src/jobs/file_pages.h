@@ -62,6 +62,7 @@ private:
     // The history that was found.
     bool m_wasTurned = false, m_wasZoomed = false;  // the drawing had its turn or zoom already before the fitting
     bool m_isAsItLay = false;                       // the fitting zoomed the drawing, but didn't turn it
+    bool m_isExact = false;  // an earlier version chose the standard sheet, with no tolerance for metric steps
     // What the operator did to the drawing after the fitting, and whether the paper was turned or zoomed along.
     bool m_isTurnedSince = false, m_isZoomedSince = false, m_isMovedSince = false;
     bool m_isPaperTurnedSince = false, m_isPaperZoomedSince = false;

@@ -223,13 +223,16 @@ TEST_F(PrintToFiles, PagesOfUnequalSizeComeWhole) {
     // Where new files get standard sheets, so do the pages.
     item = OutputOf({scan}, kFileTiff);
     item->target.resolution = 100;
-    for (const auto& [width, height] : {std::pair{3.f, 4.5f}, {6.f, 7.f}}) {
-        auto sheet = std::make_shared<_tagSheetInfo>();
-        sheet->SheetSizeX = width;
-        sheet->SheetSizeY = height;
-        item->sheets.push_back(sheet);
-    }
-    FitFileToStandardSheet(*item->files[0]->record, item->sheets);
+    const auto takeStandard = [&item](std::initializer_list<std::pair<float, float>> sizes) {
+        for (const auto& [width, height] : sizes) {
+            auto sheet = std::make_shared<_tagSheetInfo>();
+            sheet->SheetSizeX = width;
+            sheet->SheetSizeY = height;
+            item->sheets.push_back(sheet);
+        }
+        FitFileToStandardSheet(*item->files[0]->record, item->sheets);
+    };
+    takeStandard({{3, 4.5f}, {6, 7}});
     ASSERT_EQ(Run(*item), "Harbour.done scans_P1.tif scans_P2.tif");
     EXPECT_EQ(SizeInInches(Path("out/scans_P2.tif")), "7x6@100") << "less of the roll";
     EXPECT_THAT(item->notices.Take(), testing::IsEmpty());
@@ -250,6 +253,15 @@ TEST_F(PrintToFiles, PagesOfUnequalSizeComeWhole) {
     item->files[0]->record->cropWidth = item->files[0]->record->cropHeight = 1;
     ASSERT_EQ(Run(*item), "Harbour.done scans_P1.tif scans_P2.tif");
     EXPECT_THAT(item->notices.Take(), testing::IsEmpty()) << "a part of each was chosen";
+    // Half an A4 and half an A3 miss only the half millimetre by which A6 and A5 are smaller.
+    DeleteFolder(Path("out"));
+    item = OutputOf({Save("metric.plt", "\x1B%0BINSP1PS11880,8400PD99,99PG;PS16800,11880PD99,99PG;")}, kFileTiff);
+    item->target.resolution = 100;
+    item->files[0]->record->zoom = 50;
+    takeStandard({{4.13f, 5.82f}, {5.82f, 8.27f}});
+    ASSERT_EQ(Run(*item), "Harbour.done metric_P1.tif metric_P2.tif");
+    EXPECT_EQ(SizeInInches(Path("out/metric_P2.tif")), "8x6@100");
+    EXPECT_THAT(item->notices.Take(), testing::IsEmpty());
 }
 
 /// The lines of a plot, and a page that lies over them as a picture.

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 
@@ -40,7 +41,8 @@ TEST(SizeTexts, SmallestSheetThatHoldsTheDrawing) {
     const auto ansi = std::vector<std::pair<float, float>>{{17, 22}, {22, 34}, {34, 44}};
     const auto arch = std::vector<std::pair<float, float>>{{24, 36}, {36, 48}, {30, 42}};
     const auto iso = std::vector<std::pair<float, float>>{{33.11f, 46.81f}, {23.38f, 33.11f}, {16.53f, 23.38f}};
-    struct Case { const char* drawing; int zoom; std::vector<SheetInfoPtr> sheets; const char* paper; int rotation; };
+    const auto mixed = std::vector<std::pair<float, float>>{{24, 36}, {12, 18}, {23.38f, 33.11f}, {11.69f, 16.53f}};
+    struct Case { const char* drawing; float zoom; std::vector<SheetInfoPtr> sheets; const char* paper; int rotation; };
     for (const Case& c : {Case{"20x30", 100, sheets(ansi), "34.00x22.00", 90},
                           {"40x30", 100, sheets(arch), "30.00x42.00", 90},
                           {"20x30", 50, sheets(ansi), "22.00x17.00", 90},
@@ -49,12 +51,16 @@ TEST(SizeTexts, SmallestSheetThatHoldsTheDrawing) {
                           {"33.11x23.39", 100, sheets(iso), "33.11x23.38", 0},
                           {"16.54x23.39", 100, sheets(iso), "23.38x16.53", 90},
                           {"16.56x23.39", 100, sheets(iso), "33.11x23.38", 90},
+                          {"23.39x33.11", 50, sheets(mixed), "16.53x11.69", 90},
+                          {"33.11x23.39", 50, sheets(mixed), "16.53x11.69", 0},
+                          {"33.11x46.81", 70.71f, sheets(mixed), "33.11x23.38", 90},
+                          {"23.44x33.11", 50, sheets(mixed), "18.00x12.00", 90},  // may be the size of the ink
                           {"20x30", 100, {}, "1x1", 0}}) {
-        SCOPED_TRACE(c.drawing);
+        SCOPED_TRACE(testing::Message() << c.drawing << " at " << c.zoom);
         const auto file = CreateJobFileDef("1.0");
         WriteField(file->record->drawingSize, c.drawing);
         WriteField(file->record->paperSize, "1x1");
-        file->record->zoom = static_cast<int16_t>(c.zoom);
+        SplitZoomPercent(c.zoom, file->record->zoom, file->record->zoomFraction);
         FitFileToStandardSheet(*file->record, c.sheets);
         EXPECT_EQ(ReadField(file->record->paperSize), c.paper);
         EXPECT_EQ(file->record->rotation, c.rotation);

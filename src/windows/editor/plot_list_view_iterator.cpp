@@ -1,5 +1,9 @@
+#include "jobs/file_fitting.h"
+#include "jobs/file_record.h"
 #include "jobs/file_sizes.h"
+#include "jobs/file_types.h"
 #include "records/job_values.h"
+#include "records/sheet_sizes.h"
 #include "windows/editor/add_file_commands.h"
 #include "windows/editor/file_rotation.h"
 #include "windows/editor/job_list_ctrl.h"
@@ -34,6 +38,19 @@ void TakeLayout(WholeSheet& sheet, const _tagJobFileInfo& source) {
     sheet.mirror = source.mirror;
     sheet.zoom = source.zoom;
     sheet.zoomFraction = source.zoomFraction;
+}
+
+bool IsWhole(const _tagJobFileInfo& record) {
+    const Sides image = ImageOf(record), sheet = SheetOf(record);
+    return record.shiftX >= 0 && record.shiftY >= 0 && FitsOn(record.shiftX + image.width, sheet.width) &&
+           FitsOn(record.shiftY + image.height, sheet.height);
+}
+
+/// The drawing as its file tells it. A viewer has put the size of the ink into the record of a plot.
+Sides PageOf(_tagJobFileInfo record) {
+    _tagJobFileInfo* const pages[] = {&record};
+    if (IsPlot(record.fileType)) MeasurePages(pages, GetFilePath(record));
+    return DrawingOf(record);
 }
 
 /// A drawing of another size keeps its sheet, which is turned along as that of the source was, or to hold it.
@@ -173,8 +190,13 @@ void CPlotListView::ApplyToFollowing(_tagPlotListItemData* item) {
     std::vector<JobRowId> rows = RowsFrom(m_model, row);
     std::erase(rows, row);  // with an overlay beside it, its drawing would be shifted once more
     if (!m_model.IsOverlay(row))
-        return ChangeDrawings(m_model, rows, [&source](WholeSheet& sheet) {
-            HasSizeOf(sheet, source) ? TakeLayout(sheet, source) : TakeAlignment(sheet, source);
+        return ChangeDrawings(m_model, rows, [&source, page = PageOf(source)](WholeSheet& sheet) {
+            if (!HasSizeOf(sheet, source)) return TakeAlignment(sheet, source);
+            TakeLayout(sheet, source);
+            const Sides drawing = DrawingOf(sheet);
+            const bool isEqual = IsSame(drawing, DrawingOf(source)) || IsSame(drawing, page);
+            // A larger one may have less room. What is shifted over the edge, for binding, is so for all.
+            if (!isEqual && !sheet.isShared && IsWhole(source)) KeepOnSheet(sheet);
         });
     const StampRules rules;
     const JobModel::Bulk bulk(m_model);

@@ -25,5 +25,6 @@ struct ShownJob {
     std::string scanner;       // name of the scanner whose files are added to this job; empty without a scan
     _tagJobSettings ordered;   // the job's settings as they were when it was opened
     std::optional<SendToChoice> sent;  // how the job was sent last; "Send Job to" begins with that the next time
+    std::shared_ptr<const CDispatchInfo> printed;  // the sheets of the last File > Print or preview
     JobSource source;          // the queue that the job came from; stays when the job is saved under another name
 };

@@ -13,12 +13,15 @@
 #include <QScopedValueRollback>
 #include <QToolBar>
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <map>
 #include <utility>
 #include <vector>
 
 #include "core/operator.h"
+#include "core/strings.h"
+#include "core/text_ids.h"
 #include "jobs/late_progress.h"
 #include "platform/gdi/device_context.h"
 #include "platform/print/spooler.h"
@@ -28,6 +31,8 @@
 namespace {
 
 constexpr int kPreviewResolution = 150;
+/// A preview keeps all its pages, up to 15 MB for each of this resolution: from so many on they are drawn coarser.
+constexpr double kFinePages = 150;
 /// Above this a page is drawn with one bit per pixel.
 constexpr int64_t kMostColourPixels = 150'000'000;
 /// Pages from this size on take a while to be packed for the printer.
@@ -151,6 +156,10 @@ bool SendImage(IDocumentView& view, QPainter& painter, const QImage& image, int 
     return !cancelled;
 }
 
+int ResolutionFor(int pages) {
+    return static_cast<int>(kPreviewResolution * std::min(1.0, std::sqrt(kFinePages / std::max(pages, 1))));
+}
+
 /// The preview of a printer. While it asks for its pages it is in the middle of replacing them: nothing may be drawn or
 /// told then, since its window could be painted meanwhile. What is missing stays white and is drawn afterwards.
 class Preview {
@@ -160,7 +169,10 @@ public:
     /// False when the operator cancelled.
     bool DrawPages() {
         const QScopedValueRollback drawing(m_drawing, true);
-        for (int page = 1; page <= m_view.GetPrintPageCount(); ++page) {
+        const int count = m_view.GetPrintPageCount();
+        LateProgress progress(LoadResString(kTextProcessing), static_cast<size_t>(count));
+        for (int page = 1; page <= count; ++page) {
+            if (!progress.Next()) return false;
             m_printer.setResolution(m_shown);
             if (const Look look = LookOf(m_printer); look != m_look) {  // changed meanwhile, too
                 m_look = look;
@@ -254,7 +266,7 @@ private:
     IDocumentView& m_view;
     QPrinter& m_printer;
     const int m_full = m_printer.resolution();
-    const int m_shown = std::min(m_full, kPreviewResolution);  // the screen shows no more
+    const int m_shown = std::min(m_full, ResolutionFor(m_view.GetPrintPageCount()));  // the screen shows no more
     bool m_drawing = false;
     Look m_look;
     std::map<int, Result<QImage>> m_pages;  // for that look
