@@ -105,8 +105,8 @@ void CDVMainFrame::closeEvent(QCloseEvent* event) {
     SaveLayout();
     m_area->SaveState();
     event->accept();
-    if (QThread::currentThread()->loopLevel() <= 1) return m_documents.CloseAll();
-    // A log-out also closes the dialog that a document has open: its call has yet to return to the document.
+    if (QThread::currentThread()->loopLevel() == 0) return m_documents.CloseAll();
+    // A log-out may come while a document shows a dialog or loads a drawing: that call has yet to return to it.
     connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { m_documents.CloseAll(); });
 }
 

@@ -294,19 +294,23 @@ TEST_F(Frame, ClosedDocumentsEndBeforeTheirFrame) {
     EXPECT_TRUE(hasFrame);
 }
 
-TEST_F(Frame, ADocumentStaysUntilItsDialogHasReturned) {
-    Start();
-    const QPointer<QWidget> view = Open("/a.pjt");
-    bool isThere = false;
-    QTimer::singleShot(0, [&] {
-        const QPointer dialog = new QDialog(view);
-        QTimer::singleShot(0, &QApplication::closeAllWindows);  // as at a log-out
-        dialog->exec();
-        isThere = view;
-    });
-    QApplication::exec();
-    EXPECT_TRUE(isThere);
-    EXPECT_FALSE(view);
+TEST_F(Frame, ADocumentStaysUntilItsCallHasReturned) {
+    for (const bool showsDialog : {true, false}) {
+        SCOPED_TRACE(showsDialog);
+        Start();
+        const QPointer<QWidget> view = Open("/a.pjt");
+        bool isThere = false;
+        QTimer::singleShot(0, [&] {
+            const QPointer dialog = new QDialog(view);
+            QTimer::singleShot(0, &QApplication::closeAllWindows);  // as at a log-out
+            if (showsDialog) dialog->exec();
+            else QApplication::processEvents();  // as while a drawing is loaded
+            isThere = view;
+        });
+        QApplication::exec();
+        EXPECT_TRUE(isThere);
+        EXPECT_FALSE(view);
+    }
 }
 
 TEST_F(Frame, TabsStayWhereTheyAreWithoutABarOfTheDocument) {
