@@ -23,9 +23,9 @@ std::string_view Strip(std::string_view text, char c) {
 }
 
 /// Behind an empty line further drawings may follow, there or not yet, and notes.
-bool IsNote(std::string_view line, const std::string& path) {
-    if (line.find_first_not_of("./\\") == line.npos) return true;  // a drawn line; as a folder the whole disk
-    return !FileExists(path) && !MatchesPattern(GetFilePart(path, FilePart::Name), kDrawingPatterns);
+bool MayBeNote(const std::string& path) {
+    const std::string name = GetFilePart(path, FilePart::Name);
+    return name.size() >= sizeof(_tagJobFileInfo::name) || !MatchesPattern(name, kDrawingPatterns);
 }
 
 /// None when the first line is empty.
@@ -42,10 +42,14 @@ std::vector<std::string> PathsOfListing(std::string_view bytes, const std::strin
             hasEmptyLine = true;
             continue;
         }
+        // A drawn line; as a folder it would be the whole disk.
+        if (hasEmptyLine && line.find_first_not_of("./\\") == line.npos) continue;
         std::string path = ToNativePath(FromStored(line));
         if (!IsAbsolutePath(path)) path = JoinPath({folder, path});
-        path = FindPathNoCase(path);
-        if (hasEmptyLine && IsNote(line, path)) continue;
+        const bool mayBeNote = hasEmptyLine && MayBeNote(path);
+        // The search reads whole folders: too slow for every sentence.
+        if (!mayBeNote || line.find_first_of("/\\") != line.npos) path = FindPathNoCase(path);
+        if (mayBeNote && !FileExists(path)) continue;
         if (IsDirectory(path)) FindFiles(path, "*.*", kAnyFile, paths);
         else paths.push_back(std::move(path));
     }

@@ -83,9 +83,10 @@ TEST_F(JobFormats, ListingsNameFilesAndFolders) {
     ASSERT_TRUE(std::filesystem::create_directories(temp.In("set/sub")));
     for (const char* name : {"A.plt", "Gr\xC3\xBC\xC3\x9F.plt", "set/1.plt", "set/2.plt", "set/sub/3.plt", "after.plt"})
         temp.Put(name, Plot(24, 36));
-    const std::string listing = temp.Put(
-        "list.txt", "  " + temp.In("A.plt") + "\r\nGr\xFC\xDF.plt\r\n" + temp.In("set") +
-                        "\nMISSING.plt\n \r\nafter.plt\r\nLATER.PDF\n\nCall Mr. Green first.\n/////\n\nset/sub\n");
+    const std::string listing =
+        temp.Put("list.txt", "  " + temp.In("A.plt") + "\r\nGr\xFC\xDF.plt\r\n" + temp.In("set") +
+                                 "\nMISSING.plt\n \r\nafter.plt\r\nLATER.PDF\n\nCall Mr. Green first.\n/////\n" +
+                                 std::string(120, 'x') + ", see letter.pdf\n\nSET/sub\n");
     JobFileList files;
     ASSERT_TRUE(ReadTextListing(listing, files));
     EXPECT_EQ(Names(files), "A.plt Gr\xC3\xBC\xC3\x9F.plt 1.plt 2.plt 3.plt MISSING.plt after.plt LATER.PDF 3.plt ");

@@ -85,9 +85,11 @@ private:
 
     // Commands on the queue's selected job: queue_job_commands.cpp
     void ShowQueueJobMenu(const QPoint& place, int column);
-    /// What was changed in a job window is meant to be printed. False: the operator goes on there.
-    bool SaveJobWindows(const std::string& path);
+    /// What was changed in a job window is meant to be printed. Gives the file that holds it now; none when the
+    /// operator goes on in that window.
+    std::string SaveJobWindows(const std::string& path);
     void OnSubmitJob(const std::string& path);
+    void Submit(const std::string& path);
     void OnDeleteQueueJob(const std::string& path);
     void OnOpenJobInJobWindow(const std::string& path);
     void OnSetJobStatus(const std::string& path, int status);

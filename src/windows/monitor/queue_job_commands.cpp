@@ -47,16 +47,11 @@ void CPrintMonitorView::ShowQueueJobMenu(const QPoint& place, int column) {
     const auto add = [&](int text, auto command) {
         menu.addAction(ResText(text), this, [this, command, path] { (this->*command)(path); });
     };
-    const auto addForSaved = [&](int text, auto command) {
-        menu.addAction(ResText(text), this, [this, command, path] {
-            if (SaveJobWindows(path)) (this->*command)(path);
-        });
-    };
-    if (kind != kQueueKestrinJob && type == kQueueDirect) addForSaved(kTextResubmit, &CPrintMonitorView::OnSubmitJob);
+    if (kind != kQueueKestrinJob && type == kQueueDirect) add(kTextResubmit, &CPrintMonitorView::OnSubmitJob);
     if (kind != kQueueKestrinJob && type == kQueueAcknowledge) {
-        addForSaved(kTextSubmit, &CPrintMonitorView::OnSubmitJob);
+        add(kTextSubmit, &CPrintMonitorView::OnSubmitJob);
         menu.addSeparator();
-        addForSaved(kTextEdit, &CPrintMonitorView::OnEditJobInfo);  // which submits, too
+        add(kTextEdit, &CPrintMonitorView::OnEditJobInfo);
     }
     if (kind == kQueueKestrinJob || type == kQueueDirect || type == kQueueAcknowledge)
         add(kTextDelete, &CPrintMonitorView::OnDeleteQueueJob);
@@ -72,18 +67,23 @@ void CPrintMonitorView::ShowQueueJobMenu(const QPoint& place, int column) {
     menu.exec(place);
 }
 
-bool CPrintMonitorView::SaveJobWindows(const std::string& path) {
+std::string CPrintMonitorView::SaveJobWindows(const std::string& path) {
     const QPointer<CPrintMonitorView> self(this);
     const auto watch = m_watch;
     IDocuments& documents = m_frame.Documents();
     for (const std::string& job : IsWorkOrder(path) ? TicketsOf(path) : std::vector{path})
-        if (!documents.SaveModifiedJobs(job) || !self || m_watch != watch) return false;
-    // What a list can't hold is saved as a ticket beside it, which the queue takes for a job of its own.
-    return KindOfJobFile(path).form != JobForm::List || documents.ActiveKind() != DocumentKind::Job ||
-           documents.ActiveView()->Path() == path;
+        if (!documents.SaveModifiedJobs(job) || !self || m_watch != watch) return {};
+    // What a list can't hold was saved as a ticket beside it.
+    const std::string ticket = GetPathWithoutExtension(path) + ".pjt";
+    const IDocumentView* saved = KindOfJobFile(path).form == JobForm::List ? documents.ActiveView() : nullptr;
+    return saved && saved->Path() == ticket ? ticket : path;
 }
 
 void CPrintMonitorView::OnSubmitJob(const std::string& path) {
+    if (const std::string saved = SaveJobWindows(path); !saved.empty()) Submit(saved);
+}
+
+void CPrintMonitorView::Submit(const std::string& path) {
     const auto watch = m_watch;
     if (!watch) return;
     watch->waitsForPrinter = false;
@@ -116,9 +116,11 @@ void CPrintMonitorView::OnEditJobInfo(const std::string& path) {
     const JobForm form = KindOfJobFile(path).form;
     const bool isOrder = form == JobForm::WorkOrder;
     if (!isOrder && form != JobForm::Ticket && form != JobForm::List) return;
+    const std::string saved = SaveJobWindows(path);  // the details are written into the same file
+    if (saved.empty()) return;
     const JobAnswer answer =
-        isOrder ? ShowWorkOrderDetails(m_frame.Services(), path, this) : ShowJobDetails(path, this);
+        isOrder ? ShowWorkOrderDetails(m_frame.Services(), saved, this) : ShowJobDetails(saved, this);
     if (!self || !m_watch) return;
-    if (answer == JobAnswer::Submit) return OnSubmitJob(path);
-    if (answer != JobAnswer::Cancelled) m_watch->work->ShowJob(path);
+    if (answer == JobAnswer::Submit) return Submit(saved);
+    if (answer != JobAnswer::Cancelled) m_watch->work->ShowJob(saved);
 }

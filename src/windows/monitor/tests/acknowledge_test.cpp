@@ -97,10 +97,9 @@ TEST_F(Acknowledge, AnArrivingOrderIsHeldAndPrintedFromItsForm) {
     std::vector<std::string> saved;
     frame.onSave = [&](const std::string& path) { return saved.push_back(path), true; };
     Rows().SelectItem(0);
-    ChooseInMenu("Edit Job Information");
     press("btnSubmit");
     WhenShown<CPrinterOptionsSheet>([](auto&) { Press(Qt::Key_Return); });
-    emit Rows().MenuRequested(QPoint(10, 10), kQueueDueDate);
+    emit Rows().Opened();  // by a double click
     ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
     EXPECT_THAT(shop.sent, ElementsAre("Wide x1: "));
     EXPECT_THAT(saved, ElementsAre(EndsWith(".pjs"))) << "the window with the set's job is asked about";

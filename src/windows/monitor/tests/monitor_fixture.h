@@ -54,12 +54,13 @@ protected:
         IDocuments& Documents() override { return *this; }
         IDocumentView* OpenDocument(DocumentKind, const std::string&) override { return nullptr; }
         bool SaveModifiedJobs(const std::string& path) override { return !onSave || onSave(path); }
-        IDocumentView* ActiveView() const override { return nullptr; }
+        IDocumentView* ActiveView() const override { return active; }
         std::optional<DocumentKind> ActiveKind() const override { return {}; }
         bool ActivateDocumentWindow(const std::string&) override { return false; }
         void CloseDocument(IDocumentView*) override {}
         std::string GetNextJobTitle() override { return {}; }
         ApplicationServices& services;
+        IDocumentView* active = nullptr;
         std::function<bool(const std::string&)> onSave;  // the window with the job of this file
     };
 

@@ -288,6 +288,30 @@ TEST_F(PrintMonitor, AnAcknowledgeQueueWaitsForTheOperator) {
     EXPECT_EQ(SentCount(), 1u);
 }
 
+TEST_F(PrintMonitor, SubmitsTheTicketThatAListBecame) {
+    struct JobWindow : CPrintMonitorView {
+        using CPrintMonitorView::CPrintMonitorView;
+        std::string Path() const override { return path; }
+        std::string path;
+    } window(frame);
+    queue.descriptor.type = kQueueAcknowledge;
+    Store();
+    Open();
+    Put(folder / "list.txt", drawing);
+    ASSERT_TRUE(PumpUntil([&] { return Rows().GetRowCount() == 1; }));
+    Rows().SelectItem(0);
+    frame.onSave = [&](const std::string&) {
+        window.path = Drop("list.pjt");
+        frame.active = &window;
+        return true;
+    };
+    ChooseInMenu("Submit Job");
+    WhenShown<CPrinterOptionsSheet>([](auto&) { Press(Qt::Key_Return); });
+    emit Rows().MenuRequested(QPoint(10, 10), kQueueDueDate);
+    ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
+    EXPECT_THAT(shop.sent, ElementsAre("Wide x3: "));
+}
+
 TEST_F(PrintMonitor, DeletesNoJobThatCameWhileItAsked) {
     queue.descriptor.type = kQueueAcknowledge;
     Store();
