@@ -13,6 +13,7 @@
 #include "dispatch/dispatch_log.h"
 #include "dispatch/file_naming.h"
 #include "dispatch/page_files.h"
+#include "jobs/file_fitting.h"
 #include "jobs/file_pages.h"
 #include "jobs/file_record.h"
 #include "jobs/late_progress.h"
@@ -99,7 +100,9 @@ private:
                  m_running.size() >= std::max(1u, std::thread::hardware_concurrency())))
                 return;
             m_bytes += bytes;
-            auto work = [this, copy = CJobFileDef(file), numbers = NumbersOf(next)] {
+            CJobFileDef printed(file);
+            TurnSheetToHold(printed);
+            auto work = [this, copy = std::move(printed), numbers = NumbersOf(next)] {
                 const ItemWork here(m_item);
                 const SharesCompanions shared(m_companions);
                 return m_convert(copy, numbers);
@@ -182,6 +185,7 @@ Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, co
         const size_t count = item.files.size();
         ExpandFileInstances(item, at, made.pages);
         if (item.files.size() > count) conversions.StartAnew();
+        TurnSheetToHold(*item.files[at]);  // not before: its further pages follow the sheet that the operator chose
         std::error_code missing;
         const auto size = std::filesystem::file_size(made.path, missing);
         TraceLog("PRN:%d %s - %llu", MillisecondsSince(fileStart), made.path.c_str(),

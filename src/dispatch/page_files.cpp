@@ -13,6 +13,7 @@
 #include "dispatch/pass_through.h"
 #include "drawing/stamps/stamp_file.h"
 #include "jobs/file_checker.h"
+#include "jobs/file_fitting.h"
 #include "jobs/file_pages.h"
 #include "jobs/file_record.h"
 #include "jobs/file_sizes.h"
@@ -194,7 +195,9 @@ void TellOfCutPages(CDispatchInfo& item, const _tagJobFileInfo& first, const Job
     std::string numbers;
     for (const auto& page : pages) {
         const Sides image = ImageOf(*page->record);
-        if (!IsCutByItsSheet(*page->record) ||
+        CJobFileDef printed(*page);
+        TurnSheetToHold(printed);
+        if (!IsCutByItsSheet(*printed.record) ||
             (isSeen && FitsOn(image.width, seen.width) && FitsOn(image.height, seen.height)))
             continue;
         numbers += Format("%s%d", numbers.empty() ? "" : ", ", page->record->page + 1);
@@ -240,6 +243,7 @@ JobFileList SheetsOf(const CDispatchInfo& item, JobFileList files) {
         sheets.push_back(std::move(file));
         std::ranges::move(pages, std::back_inserter(sheets));
     }
+    for (const auto& sheet : sheets) TurnSheetToHold(*sheet);
     return sheets;
 }
 

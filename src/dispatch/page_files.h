@@ -10,7 +10,8 @@ void ExpandFileInstances(CDispatchInfo& item, size_t position, int count);
 /// The same for all files of the item whose pages are known, but for those that its printer takes as they are: what
 /// follows decides for sheets. The pages are those that the files have now; new ones that no row prints are noticed.
 void ExpandKnownPages(CDispatchInfo& item);
-/// The sheets of these files of the item, one entry each. Files that go out whole have theirs too; plots are read for it.
+/// The sheets of these files of the item as they are printed, one entry each. Files that go out whole have theirs too;
+/// plots are read for it.
 JobFileList SheetsOf(const CDispatchInfo& item, JobFileList files);
 
 /// Another program turns these into pages first: PDF files when it is set so, PostScript files because only it can read

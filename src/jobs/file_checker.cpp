@@ -10,6 +10,8 @@
 #include <optional>
 
 #include "drawing/stamps/stamp_file.h"
+#include "jobs/file_record.h"
+#include "jobs/file_sizes.h"
 #include "jobs/file_types.h"
 #include "jobs/postscript_facts.h"
 #include "kits/cals_header.h"
@@ -70,6 +72,13 @@ std::optional<CalsSize> ReadCals(const std::string& path, std::string_view head)
 }
 
 }  // namespace
+
+bool IsSizeGuessed(const _tagJobFileInfo& record) {
+    const Sides known = DrawingOf(record);
+    if (record.fileType == kFileDwf) return IsSame(known, kUnknownDrawing.Turned());  // its paper may not count
+    return IsPlot(record.fileType) && IsSame(known, kUnknownDrawing) &&
+           !MeasurePlot(ReadHead(GetFilePath(record))).isTold;
+}
 
 CFileChecker::CFileChecker() = default;
 CFileChecker::~CFileChecker() = default;

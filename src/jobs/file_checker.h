@@ -69,7 +69,9 @@ JobFileType ClassifyContent(std::string_view head, const std::string& extension)
 
 struct PlotSize {
     double length = 42 * kPlotUnitsPerInch, width = 30 * kPlotUnitsPerInch;
-    bool rtl = false;
+    bool isTold = false, rtl = false;
 };
 /// The sheet size that a plot file asks for.
 PlotSize MeasurePlot(std::string_view head);
+/// The job doesn't know how large the drawing is: its file tells it only when it is drawn.
+bool IsSizeGuessed(const _tagJobFileInfo& record);

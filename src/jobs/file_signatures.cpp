@@ -119,7 +119,7 @@ std::optional<PlotSize> FindPlotSize(std::string_view plot) {
     for (size_t at = plot.find("PS"); at != plot.npos; at = plot.find("PS", at + 1)) {
         const auto [length, width] = ReadTwoNumbers(plot.substr(at + 2));
         if (!isSide(length) && !isSide(width)) continue;
-        PlotSize size;
+        PlotSize size{.isTold = true};
         if (isSide(length)) size.length = length;
         if (isSide(width)) size.width = width;
         return size;

@@ -1,5 +1,6 @@
 #include "jobs/size_texts.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -101,9 +102,9 @@ void GetAlignmentOffsets(float imageWidth, float imageHeight, float sheetWidth, 
     if (placement < 0 || placement > kJobPlaceTitleBlock) return;
     const float right = sheetWidth - imageWidth, bottom = sheetHeight - imageHeight;
     const float middle = sheetWidth * 0.5f - imageWidth * 0.5f;
-    if (placement == kJobPlaceTitleBlock) {  // the same margin below as on both sides
+    if (placement == kJobPlaceTitleBlock) {  // the same margin below as on both sides, as far as there is room
         x = middle;
-        y = bottom - middle;
+        y = std::clamp(bottom - middle, std::min(bottom, 0.f), std::max(bottom, 0.f));
         return;
     }
     const float columns[] = {0, middle, right};

@@ -471,6 +471,8 @@ TEST_F(OrderToPaper, PagesNeedNoRowsOfTheirOwn) {
         {"on standard sheets", [this](auto& r) { FitFileToStandardSheet(r, m_sheets); }},
         {"with borders", [](auto& r) { SetPaper(r, {PaperOf(r).width + 1, PaperOf(r).height + 0.5f}); }},
         {"at the lower right of a sheet", [&](auto& r) { paper({4, 5})(r), r.placement = 8; }},
+        {"turned without their sheets", [](auto& r) { r.rotation = 90; }},
+        {"some on a sheet across", paper({1.5f, 2.5f})},
         {"copied", [](auto& r) { r.copies = 2; }, {}, "ojt rcf kestrin"},
         {"folded by the site", [](auto& r) { r.foldMode = kJobFoldOn; }, [](auto& o) { o.foldMode = kJobFoldNotSet; },
          "ojt rcf"},
@@ -480,6 +482,7 @@ TEST_F(OrderToPaper, PagesNeedNoRowsOfTheirOwn) {
         {"from a roll", {}, [](auto& o) { o.roll = 2; }, "pjl ojt rcf"},
         {"a plot", {}, {}, "ojt files", "d.plt"},
         {"a plot fitted to a sheet", [](auto& r) { FitToSheet(r, 1.2f, 1.7f); }, {}, "ojt files", "d.plt"},
+        {"a plot, its first page on a sheet across", paper({3, 5}), {}, "ojt files", "e.plt"},
         {"numbered names", {}, [](auto& o) { o.fileMask = "sheet ##"; }, "files"},
         {"in one file", {}, [](auto& o) { o.multipage = true, o.fileMask = "set"; }, "files"},
         // As one file and as three, but billed the same.
@@ -488,6 +491,7 @@ TEST_F(OrderToPaper, PagesNeedNoRowsOfTheirOwn) {
     };
     SavePdf("d.pdf", 3);
     Save("d.plt", "\x1B%0BINSP1PS2032,1016PD99,99PG;PS2032,4064PD99,99PG;PS4064,2032PD99,99PG;");
+    Save("e.plt", "\x1B%0BINSP1PS4064,2032PD99,99PG;PS1016,1016PD99,99PG;PS2032,4064PD99,99PG;");
     Billed();
     for (const Choice& choice : choices) {
         for (const Road& road : kRoads) {
@@ -515,6 +519,46 @@ TEST_F(OrderToPaper, PagesNeedNoRowsOfTheirOwn) {
             }
             EXPECT_FALSE(arrived[0].empty());
             EXPECT_EQ(arrived[0] == arrived[1], std::string_view(choice.name).find("passed through") == std::string::npos);
+            EXPECT_EQ(billed[0], billed[1]);
+        }
+    }
+}
+
+/// Whoever turns a drawing without its sheet, or the sheet alone, gets and pays what he would get with both turned.
+TEST_F(OrderToPaper, SheetsAreTurnedToHoldTheirDrawings) {
+    struct Case {
+        const char* name;
+        int rotation;
+        bool passthru = false;
+    };
+    Billed();
+    for (const Case& c : {Case{"on a sheet across", 0}, {"turned alone", 90}, {"passed through", 0, true}}) {
+        for (const Road& road : kRoads) {
+            SCOPED_TRACE(Format("%s: %s", c.name, road.name));
+            std::string arrived[2], billed[2];
+            for (const bool turnsBoth : {false, true}) {
+                Order order = Usual();
+                order.choice.options.passthru = c.passthru;
+                for (const auto& file : order.job.files) {
+                    _tagJobFileInfo& record = *file->record;
+                    record.rotation = static_cast<int16_t>(c.rotation);
+                    record.placement = kJobPlaceCenter;
+                    const Sides image = ImageOf(record);
+                    SetPaper(record, turnsBoth ? image : image.Turned());
+                    if (c.passthru) continue;
+                    auto& overlay = file->overlays.emplace_back(CreateJobFileDef("1.0"));
+                    ASSERT_TRUE(InitJobFileFromPath(Path("c.tif"), *overlay));
+                    overlay->record->zoom = 25;
+                    overlay->record->placement = kJobPlaceByOffset;  // an eighth from the drawing's corner
+                    overlay->record->shiftX = 0.125f + (PaperOf(record).width - image.width) / 2;
+                    overlay->record->shiftY = 0.125f + (PaperOf(record).height - image.height) / 2;
+                    AddNumber(*file);
+                }
+                arrived[turnsBoth] = Arrives(road, std::move(order));
+                billed[turnsBoth] = Billed();
+            }
+            EXPECT_FALSE(arrived[0].empty());
+            EXPECT_TRUE(arrived[0] == arrived[1]);
             EXPECT_EQ(billed[0], billed[1]);
         }
     }

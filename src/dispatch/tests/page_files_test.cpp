@@ -110,3 +110,14 @@ TEST_F(PageFiles, AFileIsPrintedAndBilledWithThePagesThatItHasNow) {
         EXPECT_EQ(result, c.expected);
     }
 }
+
+/// The job doesn't know its size, so nobody is asked before.
+TEST_F(PageFiles, ADwfDrawingWhosePaperDoesntCountIsToldWhenItIsCut) {
+    for (const float side : {2.f, 0.25f}) {
+        const auto item = JobOf(kDispatchToFile, nullptr, {SaveDwf("a.dwf", 1)});
+        SetPaper(*item->files[0]->record, {side, side});
+        JobFileList prepared;
+        ASSERT_TRUE(ProcessJobFiles(*item, prepared, false));
+        EXPECT_EQ(item->notices.Take().size(), side < 1 ? 1u : 0u) << side;
+    }
+}

@@ -76,6 +76,14 @@ TEST(SizeTexts, PlacementsOnTheSheet) {
         GetAlignmentOffsets(20, 30, 24, 36, c.placement, x, y);
         EXPECT_EQ(std::pair(x, y), std::pair(c.x, c.y));
     }
+    // The margin below a title block takes no room that the drawing needs.
+    struct Fitted { float imageWidth, imageHeight, sheetHeight, y; };
+    for (const Fitted& c : {Fitted{20, 30, 31, 0}, {20, 30, 30, 0}, {20, 40, 36, -4}, {28, 30, 36, 6}}) {
+        SCOPED_TRACE(testing::Message() << c.imageWidth << " x " << c.imageHeight << " on 24 x " << c.sheetHeight);
+        float x = -1, y = -1;
+        GetAlignmentOffsets(c.imageWidth, c.imageHeight, 24, c.sheetHeight, kJobPlaceTitleBlock, x, y);
+        EXPECT_EQ(std::pair(x, y), std::pair((24 - c.imageWidth) / 2, c.y));
+    }
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "drawing/engine/age_sheet.h"
 #include "drawing/stamps/stamp_file.h"
 #include "drawing/stamps/stamp_tokens.h"
+#include "jobs/file_checker.h"
 #include "jobs/file_sizes.h"
 #include "jobs/job_paths.h"
 #include "jobs/size_texts.h"
@@ -51,7 +52,8 @@ bool IsCutUnawares(const _tagJobFileInfo& record, const SheetSize& drawing, cons
         return !limit.IsEmpty() && (size.width > limit.width + kRounding || size.height > limit.height + kRounding);
     };
     const Sides known = DrawingOf(record);
-    const bool isUnknown = (IsDrawing(record.fileType) && IsSame(known, kUnknownDrawing)) || exceeds(drawing, known);
+    const bool isUnknown = (IsDrawing(record.fileType) && IsSame(known, kUnknownDrawing)) || IsSizeGuessed(record) ||
+                           exceeds(drawing, known);
     const bool isCropped = record.cropWidth > 0 && record.cropHeight > 0;
     return isUnknown && !isCropped && exceeds(onSheet, SheetOf(record));
 }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "jobs/file_record.h"
+#include "jobs/file_sizes.h"
 #include "render/view/command_state.h"
 
 // Where drawings lie on their sheets. Lengths are inches. When a file's drawing moves, its overlays move along. A file
@@ -37,6 +38,14 @@ void ChangeOverlay(const CJobFileDef& file, _tagJobFileInfo& overlay, const Shee
 
 /// The paths of the file's enabled overlays that lie wholly off the sheet.
 std::vector<std::string> PathsBesideSheet(const CJobFileDef& file);
+
+struct CutDrawing {
+    std::string name;
+    Sides size, sheet;  // with the drawings beside it
+};
+/// The drawings that are larger than their sheets, where that leaves a part of them out. Not when the other part comes
+/// on other sheets, as those of a panel, nor when a part was asked for: by a crop, or by trimming.
+std::vector<CutDrawing> FindCutDrawings(const JobFileList& files);
 
 enum class SecondPlace { Right, Below };
 

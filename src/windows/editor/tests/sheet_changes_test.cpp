@@ -5,6 +5,7 @@
 #include "core/settings.h"
 #include "core/window_messages.h"
 #include "drawing/stamps/stamp_file.h"
+#include "jobs/file_fitting.h"
 #include "jobs/file_pages.h"
 #include "jobs/file_record.h"
 #include "jobs/file_sizes.h"
@@ -639,6 +640,77 @@ TEST_F(SheetChangesTest, WhatLiesBesideItsSheetIsAskedAboutBeforeSending) {
     EXPECT_NE(person.asked[0].find("/25.plt on plan.plt\n"), std::string::npos) << person.asked[0];
     EXPECT_EQ(person.asked[0].find("/23.plt"), std::string::npos) << person.asked[0];
     EXPECT_EQ(person.asked[0].find("/26.plt"), std::string::npos) << person.asked[0];
+}
+
+TEST_F(SheetChangesTest, DrawingsThatAreCutAreAskedAboutBeforeSending) {
+    const auto all = [this](std::initializer_list<int> commands) {
+        for (const int command : commands) {
+            model.SelectAllFiles();
+            Do(command, 12, 18);
+        }
+    };
+    const auto panel = [this] {
+        JobFileList parts = Panel(*model.Files()[0], 3, 2);
+        parts.push_back(Drawing("other.plt", "36x24"));
+        Show(std::move(parts));
+    };
+    const auto trim = [this] {
+        CJobFileDef file(*model.Files()[0]);
+        EXPECT_TRUE(TrimTo(file, std::vector<std::optional<SheetRect>>{SheetRect{1, 2, 30, 22}}));
+        TakeLayout(model, model.FileAt(0), file);
+    };
+    const auto nest = [this] {
+        CJobFileDef first(*model.Files()[0]), second(*model.Files()[1]);
+        EXPECT_TRUE(Nest(first, second, 0, true));
+        first.overlays.push_back(std::make_unique<CJobFileDef>(second));
+        Show(std::make_unique<CJobFileDef>(first));
+    };
+    struct Case {
+        const char* name;
+        std::function<void()> change;
+        const char* asked = "";
+    };
+    for (const Case& c : std::vector<Case>{
+             {"whole", [] {}},
+             {"on a smaller sheet", [&] { all({kCmdPaperSheet}); }, "plan.plt: 36.00 x 24.00 in on 12.00 x 18.00 in"},
+             {"a half-size set", [&] { all({kCmdFitToSheet}); }},
+             {"back to full size", [&] { all({kCmdFitToSheet, kCmdZoom100}); },
+              "plan.plt: 24.00 x 36.00 in on 12.00 x 18.00 in"},
+             {"back to full size beside a whole one",
+              [&] {
+                  auto again = std::make_unique<CJobFileDef>(*model.Files()[0]);
+                  FitToSheet(*again->record, 12, 18);
+                  again->record->zoom = 100;
+                  Show(Drawing("plan.plt", "36x24"), std::move(again));
+              },
+              "plan.plt: 24.00 x 36.00 in on 12.00 x 18.00 in"},
+             {"turned alone", [&] { all({kCmdTurn90}); }},
+             {"a little larger than its sheet",
+              [&] { model.Change({model.FileAt(0)}, [](auto& r) { WriteField(r.drawingSize, "36.4x24.3"); }); }},
+             {"a detail", [&] { model.Change({model.FileAt(0)}, [](auto& r) { r.zoom = 200, Crop(r); }); }},
+             {"trimmed", trim},
+             {"trimmed, then turned alone", [&] { trim(), all({kCmdTurn90}); },
+              "plan.plt: 24.00 x 36.00 in on 29.00 x 20.00 in"},
+             {"on several sheets", panel},
+             {"on several sheets, then larger", [&] { panel(), all({kCmdZoom200}); },
+              "plan.plt: 72.00 x 48.00 in on 12.50 x 12.50 in"},
+             {"nested", nest},
+             {"nested, on a smaller sheet", [&] { nest(), SetFilesPaperSize(model, "48x36", kScopeAll); },
+              "other.plt: 72.00 x 24.00 in on 48.00 x 36.00 in"},
+             {"disabled", [&] { model.Change({model.FileAt(0)}, [](auto& r) { r.zoom = 200, r.enabled = 0; }); }},
+             {"as large as plots count that name no size",
+              [&] { model.Change({model.FileAt(0)}, [](auto& r) { WriteField(r.drawingSize, "30x42"); }); }}}) {
+        SCOPED_TRACE(c.name);
+        Show(Drawing("plan.plt", "36x24"), Drawing("other.plt", "36x24"));
+        c.change();
+        person.asked.clear();
+        if (*c.asked) person.answers = {kAnswerNo};
+        EXPECT_EQ(AreDrawingsReady(view), !*c.asked);
+        ASSERT_EQ(person.asked.size(), *c.asked ? 1u : 0u);
+        if (*c.asked) {
+            EXPECT_NE(person.asked[0].find(c.asked), std::string::npos) << person.asked[0];
+        }
+    }
 }
 
 TEST_F(SheetChangesTest, RecordsTellWhoseTheirSheetIs) {
