@@ -6,6 +6,7 @@
 #include "jobs/file_checker.h"
 #include "jobs/file_types.h"
 #include "platform/text.h"
+#include "readers/hpgl/hpgl2_reader.h"
 
 namespace {
 
@@ -76,7 +77,7 @@ bool IsPlot(std::string_view head) {
     // Other files hold the letters too, drawings of CAD programs and archives for example. They have zeros before them.
     const size_t begin = std::min(head.find("BP"), head.find("IN"));
     return begin != head.npos && TrimZeros(head.substr(0, begin)).find('\0') == head.npos &&
-           Finds(head, {"PU", "PC", "IP", "PS", "RO"});
+           Finds(head, {"PU", "PC", "IP", "PS", "RO"}) && !CHPGL2::IsOtherText(std::string(head));
 }
 
 /// Printer data without HP-GL/2 begin with a reset or a command in parts.

@@ -176,3 +176,11 @@ bool CHPGL2::LoadData(std::string data, const std::string& name, loadParamBlk_t&
     params.pages = m_plot.PageCount();
     return m_failure.empty();
 }
+
+bool CHPGL2::IsOtherText(std::string head) {
+    (void)FindMetafileMarkers(head);
+    PjlJobInfo job;
+    size_t at = 0;
+    ParsePjlHeader(head, at, job);
+    return HpglIsOtherText(std::string_view(head).substr(at));
+}
