@@ -108,6 +108,10 @@ TEST(FileChecker, ClassAndSizeInInches) {
              {"a.cc", calComp, kFileCalComp, 42, 30},
              {"a.001", calComp, kFileCalComp, 42, 30},
              {"lines.cc", "\x02 \"0!@\r\x02  !!@\r\x02  \"@\r", kFileCalComp, 2048.5 / 1016, 2049 / 1016.},
+             // Its digits may be letters of instructions, and some programs write the first byte twice.
+             {"letters.plt", "\x02 IN1PU2PA3\x03\x02 IN4PU5PA6\x03\x02 IN7PU"s, kFileCalComp, 42, 30},
+             {"twice.plt", "\x02\x02 IN1PU2PA3\x03\x02\x02 IN4PU5PA6\x03\x02\x02 IN7PU"s, kFileCalComp, 42, 30},
+             {"labels.plt", "IN;PU;LBA\x03 LBB\x03 LBC\x03 PU;", kFileHpgl2, 30, 42},
              {"a.txt", calComp, kFileUnknown, 42, 30},
              {"settings", "<< /ASCII85EncodePages false /PreserveInks true /ImageResolution 300 /PUB 1 >>",
               kFileUnknown, 42, 30},
