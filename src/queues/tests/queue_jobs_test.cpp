@@ -75,7 +75,7 @@ TEST_F(QueueJobs, WorkOrdersAreSentAsAWhole) {
 
 TEST_F(QueueJobs, PackagesBecomeJobFolders) {
     const std::string ticket = Read(PutTicket(root / "sample.pjt"));
-    PutZip(folder / "drawings.zip", {{"a.tif", "1"}, {"sub/b.pdf", "2"}});
+    PutZip(folder / "drawings.zip", {{"a.tif", "1"}, {"sub/b.pdf", "2"}, {"more.zip", "PK\3\4"}});
     PutZip(folder / "ticket.zip", {{"job.pjt", ticket}, {"a.tif", "1"}});
     PutZip(folder / "order.zip", {{"order.dwo", "x"}, {"set/set.pjs", ticket}});
     EXPECT_EQ(Arrive("drawings.zip"), Names{"drawings/Job.pjt"});
@@ -84,9 +84,12 @@ TEST_F(QueueJobs, PackagesBecomeJobFolders) {
     CJobDef job;
     ASSERT_TRUE(ReadTicket(folder / "drawings/Job.pjt", job));
     EXPECT_EQ(ReadField(job.settings->jobName), "RemoteJob");
-    ASSERT_EQ(job.files.size(), 2u);
+    ASSERT_EQ(job.files.size(), 3u);
     EXPECT_EQ(JoinPath({ReadField(job.files[1]->record->folder), ReadField(job.files[1]->record->name)}),
               folder / "drawings/sub/b.pdf");
+    const _tagJobFileInfo& unread = *job.files[2]->record;
+    EXPECT_EQ(std::pair(int{unread.enabled}, int{unread.fileType}), std::pair(0, int{kFileUnknown}))
+        << "it is left out, and the job tells of it";
     EXPECT_TRUE(fs::exists(folder / "drawings.zip.bak"));
     EXPECT_FALSE(fs::exists(folder / "ticket.zip"));
     EXPECT_TRUE(fs::exists(folder / "order.zip.bak"));

@@ -5,16 +5,6 @@
 #include "platform/files.h"
 #include "readers/calcomp/calcomp_decoder.h"
 
-namespace {
-
-/// Drawings of fills and texts only have no extents of their own.
-void MeasureFromNodes(_tagPlotPage& page) {
-    if (!page.extents.IsEmpty()) return;
-    for (const _tagPlotNode* node = page.firstNode; node; node = node->next) page.extents.Grow(node->box);
-}
-
-}  // namespace
-
 bool CCalcomFile::LoadFile(const std::string& path, loadParamBlk_t& params) {
     Result<std::string> file = ReadWholeFile(path);
     if (file) return LoadData(std::move(file.Value()), path, params);
@@ -45,7 +35,6 @@ bool CCalcomFile::LoadData(std::string data, const std::string& name, loadParamB
             progress(percent, static_cast<int64_t>(decoder.Position()), cancelled);
         }
         decoder.FlushPolyline();
-        MeasureFromNodes(page);
         if (cancelled) m_failure = name + ": the loading was stopped.";
         else m_plot.status = 5;
     } catch (const std::bad_alloc&) {

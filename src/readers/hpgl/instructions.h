@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <string_view>
 
 struct HpglContext;
 
@@ -35,3 +36,6 @@ std::span<const HpglInstruction> LabelInstructions();
 /// Reads instructions from the context's input until an escape sequence ends the section, or the data ends. The input
 /// then stands at that ESC.
 void HpglScanInstructions(HpglContext& context);
+
+/// Whether most pairs of letters in a text name no instruction. Nothing is drawn for this.
+bool HpglIsOtherText(std::string_view text);

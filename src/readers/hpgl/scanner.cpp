@@ -87,29 +87,20 @@ void SkipEscape(HpglCursor& input) {
     }
 }
 
-}  // namespace
-
-void HpglScanInstructions(HpglContext& context) {
-    static const InstructionTable table;
-    HpglCursor& input = context.input;
-    int first = 0;  // of the pair of letters that names an instruction; 0 = none yet
+/// The next two letters that can name an instruction; false at the ESC that ends the section, and at the end.
+bool FindPair(HpglCursor& input, int& first, int& second) {
+    first = 0;
     while (!input.AtEnd()) {
         const int byte = input.Next();
         const int letter = byte & 0xDF;
         if (letter >= 'A' && letter <= 'Z') {
-            if (!first) {
-                first = letter;
-                continue;
-            }
-            const HpglInstruction* const instruction = table.Find(first, letter);
-            first = 0;
-            ++(instruction ? context.known : context.unknown);
-            if (instruction) Dispatch(context, *instruction);
-            if (!context.Report(input.Position())) return;
+            second = letter;
+            if (first) return true;
+            first = letter;
         } else if (byte == kEscape) {
             if (input.IsSectionEscape()) {
                 input.MoveTo(input.Position() - 1);
-                return;
+                return false;
             }
             SkipEscape(input);
         } else if (byte == '"') {  // the text of an instruction that is passed over
@@ -120,4 +111,56 @@ void HpglScanInstructions(HpglContext& context) {
             first = 0;
         }
     }
+    return false;
+}
+
+/// Passes over the text that some instructions bring, since its letters name nothing. False when the two letters tell
+/// nothing about the file: other texts have words with them.
+bool SkipText(HpglCursor& input, std::string_view name, uint8_t& terminator) {
+    const auto skipTo = [&](const char* ends) {
+        input.MoveTo(input.Position() + std::min(input.Rest().find_first_of(ends), input.Rest().size()));
+    };
+    if (name == "PE") {
+        skipTo("; ");
+        return input.Peek() != ' ';  // encoded lines have no blanks
+    }
+    if (name == "DT") {
+        const int byte = input.Next();
+        terminator = byte == ';' ? uint8_t{3} : static_cast<uint8_t>(byte);
+    }
+    if (name == "LB" || name == "BL") (void)input.ReadLabelText(terminator, false);
+    else if (name != "CO") return true;
+    else if (!input.ReadQuotedString()) skipTo(";\n");
+    return false;
+}
+
+const InstructionTable& Instructions() {
+    static const InstructionTable table;
+    return table;
+}
+
+}  // namespace
+
+void HpglScanInstructions(HpglContext& context) {
+    const InstructionTable& table = Instructions();
+    HpglCursor& input = context.input;
+    for (int first, second; FindPair(input, first, second);) {
+        const HpglInstruction* const instruction = table.Find(first, second);
+        ++(instruction ? context.known : context.unknown);
+        if (instruction) Dispatch(context, *instruction);
+        if (!context.Report(input.Position())) return;
+    }
+}
+
+bool HpglIsOtherText(std::string_view text) {
+    constexpr int kEnough = 100;  // by so many a plot is known before its end
+    HpglCursor input(text);
+    uint8_t terminator = 3;
+    int known = 0, unknown = 0;
+    for (int first, second; known < unknown + kEnough && FindPair(input, first, second);) {
+        const HpglInstruction* const instruction = Instructions().Find(first, second);
+        if (!instruction) ++unknown;
+        else if (SkipText(input, instruction->name, terminator)) ++known;
+    }
+    return known <= unknown && input.AtEnd();
 }

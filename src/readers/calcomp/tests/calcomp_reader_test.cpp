@@ -115,8 +115,18 @@ TEST(CalcompReader, TextsRunAlongTheirDirection) {
         EXPECT_EQ(text->font.height, c.height);
         EXPECT_NE(Describe(drawing).find(c.next), std::string::npos) << Describe(drawing);
     }
-    // Alone it measures the page, with the tails of its letters.
-    EXPECT_EQ(CalcompDrawing(Blocks("&B! %\"gy")).Plot().GetPage(0)->extents, (PlotBox{0, -32, 60, 8}));
+}
+
+TEST(CalcompReader, ThePageHoldsAllThatIsDrawn) {
+    struct Case { const char *name, *content; PlotBox page; };
+    for (const Case& c : {Case{"a text alone, with the tails of its letters", "&B! %\"gy", {0, -32, 60, 8}},
+                          {"one beyond the lines", "\"F\"&B! %\"gy", {0, -32, 61, 8}},
+                          {"one filled up with blanks", "\"F\"&B! %&gy    ", {0, -32, 61, 8}},
+                          {"blanks only", "\"F\"&B! %&      ", {0, 0, 1, 0}},
+                          {"an area beyond the lines", "\"F\".A  # #F$D$F$", {0, -2, 5, 0}}}) {
+        SCOPED_TRACE(c.name);
+        EXPECT_EQ(CalcompDrawing(Blocks(c.content)).Plot().GetPage(0)->extents, c.page);
+    }
 }
 
 TEST(CalcompReader, FilesWithoutBlocksAreEmptyAndMissingOnesAreTold) {

@@ -120,6 +120,40 @@ TEST(PlotFile, LanguagesFollowOneAnother) {
     }
 }
 
+TEST(PlotFile, EachSheetOfAPrinterIsAPage) {
+    const std::string gui = "\033%-12345X@PJL ENTER LANGUAGE=PCL3GUI\r\n\033E\033*t300R\033*b0M";
+    const std::string row = "\033*r1A\033*b1W\xFF", end = "\033*rC";
+    struct Case {
+        const char* name;
+        std::string text;
+    };
+    for (const Case& c : {
+             Case{"a form feed ends the raster", kPcl + row + "\f" + row + "\f"},
+             {"in the other language", gui + row + "\f" + row + "\f"},
+             {"a form feed behind a raster", gui + row + end + "\f" + row + end + "\f"},
+             {"a reset", kPcl + row + end + "\033E" + row + end + "\033E\033&l0H"},
+             {"the end of a job", kPcl + row + end + kPcl + row + end},
+             {"a reset behind a form feed", kPcl + row + "\f\033E" + row + "\f\033E"},
+             {"a paper with a name", kPcl + "\033&n7WdBanner" + row + "\f" + row},
+             {"commands of a printer's own", kPcl + "\033*o1d2Q" + row + "\f" + row},
+         }) {
+        SCOPED_TRACE(c.name);
+        const HpglDrawing drawing(c.text);
+        EXPECT_EQ(drawing.Missing(), "");
+        EXPECT_EQ(drawing.params.pages, 2);
+        for (int page = 0; page < drawing.Plot().PageCount(); ++page) {
+            const PlotImageNode* const image = AsImage(drawing.Plot().GetPage(page)->firstNode);
+            EXPECT_TRUE(image && !image->next && image->destination.y1 == 0);
+        }
+    }
+}
+
+TEST(PlotFile, TextThatIsNotDrawnIsTold) {
+    const HpglDrawing drawing(kPcl + "\033*p300x300YOne\033(8U and two\f");
+    EXPECT_EQ(Describe(drawing), "'One'");
+    EXPECT_EQ(drawing.Missing(), "a part of its text can't be read.");
+}
+
 TEST(PlotFile, EmbeddedTiffBecomesAPage) {
     const std::string tiff = ReadWholeFile(TEST_FOLDER "/rasters/square.tif").Value();  // 16 x 8, 200 dots per inch
     const std::string exit = "\033%-12345X";
