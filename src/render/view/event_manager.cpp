@@ -203,6 +203,7 @@ void CommandRun::ApplyStates() {
         const bool current = drawState.state.current;
         drawState.state = state;
         drawState.state.current = current;
+        PlaceAsPrinted(drawState);
         drawState.transform->Restore();
         _tagImageRenderParams& look = drawState.frameBuffer->look;
         look.antialias = state.antialias;

@@ -9,20 +9,19 @@
 #include "platform/rounding.h"
 #include "render/convert/sheet_geometry.h"
 
-namespace {
-
-/// The text of a stamp may have grown since the job's record was written.
-void PlaceAsPrinted(SheetSize shown, const _tagJobFileInfo& record, CImageCommandState& stamp) {
-    const Sides known = stamp.rotation % 180 != 0 ? DrawingOf(record).Turned() : DrawingOf(record);
+void PlaceAsPrinted(CImageDrawState& layer) {
+    CImageCommandState& state = layer.state;
+    const _tagJobFileInfo* const record = state.fileNode ? state.fileNode->record.get() : nullptr;
+    if (!record || record->fileType != kFileStamp || state.anchor != kJobPlaceByOffset || !layer.source->IsLoaded())
+        return;
+    const Sides known = state.rotation % 180 != 0 ? DrawingOf(*record).Turned() : DrawingOf(*record);
     const auto zoomed = [&](auto size) {
-        return SheetSize{size.width * stamp.imageZoom, size.height * stamp.imageZoom};
+        return SheetSize{size.width * state.imageZoom, size.height * state.imageZoom};
     };
-    const SheetSize place = KeepStampWhole({stamp.offsetX, stamp.offsetY}, zoomed(shown), zoomed(known),
-                                           {stamp.paperWidth, stamp.paperHeight});
-    stamp.offsetX = place.width, stamp.offsetY = place.height;
+    const SheetSize place = KeepStampWhole({state.offsetX, state.offsetY}, zoomed(layer.source->GetPageSize()),
+                                           zoomed(known), {state.paperWidth, state.paperHeight});
+    state.offsetX = place.width, state.offsetY = place.height;
 }
-
-}  // namespace
 
 void CAVGraphicsPipeline::SetViewSize(IntSize client) {
     m_view = client;
@@ -89,8 +88,7 @@ void CAVGraphicsPipeline::Add(const CImageCommandState& layer, bool inColour) {
         made->state.rotation = AutoRotation(source.GetPageSize(), layer.rotation, record->orientation);
     source.Rotate(made->state.rotation);
     if (layer.mirrored) source.ToggleMirror();
-    if (record && record->fileType == kFileStamp && layer.anchor == kJobPlaceByOffset && source.IsLoaded())
-        PlaceAsPrinted(source.GetPageSize(), *record, made->state);
+    PlaceAsPrinted(*made);
 
     made->transform = std::make_unique<CImageTransform>(source, made->state);
     made->transform->SetViewSize(m_view);

@@ -29,6 +29,8 @@ struct CImageDrawState {
     std::unique_ptr<CImageFrameBufferRender> frameBuffer;
     std::string failure;  // why nothing of it shows
 };
+/// The text of a stamp may have grown since the job's record was written.
+void PlaceAsPrinted(CImageDrawState& layer);
 
 /// The files of a sheet as pictures: built from their states, changed by commands. A pipeline belongs to one thread;
 /// several work side by side.

@@ -120,7 +120,8 @@ bool CAlignmentViewerDoc::FollowPlacement() {
     if (!file) return true;
     if (!HasSameDrawings(*file, *m_known)) return false;
     CAVGraphicsPipeline& sheet = m_renderer.Pipeline();
-    const auto before = PrintedStates(*m_known), after = PrintedStates(*file);
+    const auto before = PrintedStates(*m_known);
+    auto after = PrintedStates(*file);
     m_known = *file;
     CopyRecords(*file, *m_file);
     std::vector<CImageCommandState> states = sheet.GetStates(ImageCommand::None);
@@ -132,6 +133,12 @@ bool CAlignmentViewerDoc::FollowPlacement() {
     event.states = &states;
     m_renderer.Dispatch(event);
     NoteBaseline(sheet);
+    // Undoing, too, shows stamps whole.
+    for (size_t i = 0; i < std::min(after.size(), states.size()); ++i) {
+        const CImageCommandState& shown = sheet.DrawStates()[states.size() - 1 - i]->state;
+        if (after[i].fileType == kFileStamp && after[i].anchor == CImageCommandState::kFreePlacement)
+            after[i].offsetX = shown.offsetX, after[i].offsetY = shown.offsetY;
+    }
     if (onFollowed) onFollowed(before, after);
     return true;
 }

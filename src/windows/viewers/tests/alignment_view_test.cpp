@@ -228,6 +228,28 @@ TEST_F(ViewerTest, WhatIsChangedBesideItIsSeenAndStays) {
     EXPECT_TRUE(QTest::qWaitFor([this] { return view->Path() == Path("other.plt"); }));
 }
 
+/// The job knows the size of the stamp without its text, and moves it while the viewer is open.
+TEST_F(ViewerTest, AStampThatGotMoreTextStaysWhole) {
+    auto file = MakeFile(SavePlot(), kFileHpgl2, "8x6");
+    file->overlays.push_back(MakeFile(SaveStamp(), kFileStamp, "8x6"));
+    _tagJobFileInfo& stamp = *file->overlays[0]->record;
+    WriteField(stamp.drawingSize, "0.50x0.50");
+    stamp.placement = kJobPlaceByOffset;
+    stamp.shiftX = 4;
+    job->Add(std::move(file));
+    Open();
+    const CImageDrawState& shown = *view->Renderer().Pipeline().DrawStates().front();
+    stamp.shiftX = 7.3f;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return shown.state.offsetX > 4; }));
+    const float place = shown.state.offsetX;
+    EXPECT_LE(place + shown.transform->GetImageInches().width, 8);
+    EXPECT_EQ(stamp.shiftX, 7.3f) << "looking changes nothing";
+    view->OnCommand(kCmdRotateRight);
+    EXPECT_EQ(stamp.shiftY, place);
+    view->OnCommand(kCmdUndo);
+    EXPECT_EQ(stamp.shiftX, place);
+}
+
 TEST_F(ViewerTest, TheJobFileDecidesWhetherItsSheetIsNegative) {
     auto file = MakeFile(SavePlot(), kFileHpgl2, "8x6");
     file->overlays.push_back(MakeFile(SaveScan({}), kFileTiff, "8x6"));
