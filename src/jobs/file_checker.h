@@ -73,5 +73,5 @@ struct PlotSize {
 };
 /// The sheet size that a plot file asks for.
 PlotSize MeasurePlot(std::string_view head);
-/// The job doesn't know how large the drawing is: its file tells it only when it is drawn.
+/// The job doesn't know how large the drawing is: that shows only when it is drawn.
 bool IsSizeGuessed(const _tagJobFileInfo& record);

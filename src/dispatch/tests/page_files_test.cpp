@@ -121,3 +121,28 @@ TEST_F(PageFiles, ADwfDrawingWhosePaperDoesntCountIsToldWhenItIsCut) {
         EXPECT_EQ(item->notices.Take().size(), side < 1 ? 1u : 0u) << side;
     }
 }
+
+/// What is drawn counts, and not the page that a plot asks for, nor the 30 x 42 inches of one that asks for none.
+TEST_F(PageFiles, ASheetIsTurnedForWhatAPlotDraws) {
+    struct Case {
+        const char *page, *corner, *sheet;
+        int rotation;
+        const char* printed;
+    };
+    for (const Case& c : {Case{"", "24384,36576", "30x42", 90, "30x42"},  // 36 x 24 inches, as it lies on the roll
+                          {"", "24384,36576", "24x36", 0, "36x24"},
+                          {"PS24384,36576", "36576,24384", "24x36", 0, "36x24"},
+                          {"PS24384,36576", "24384,36576", "24x36", 0, "24x36"}}) {
+        SCOPED_TRACE(testing::Message() << c.page << " " << c.corner);
+        const std::string path =
+            Save("a.plt", std::string("\x1B%0BINSP1") + c.page + "PU0,0PD" + c.corner + "PUSP0PG;");
+        const auto item = JobOf(kDispatchToFile, nullptr, {path});
+        WriteField(item->files[0]->record->paperSize, c.sheet);
+        item->files[0]->record->rotation = static_cast<int16_t>(c.rotation);
+        item->target.resolution = 100;
+        JobFileList prepared;
+        ASSERT_TRUE(ProcessJobFiles(*item, prepared, false));
+        EXPECT_EQ(ReadField(prepared[0]->record->paperSize), c.printed);
+        EXPECT_TRUE(item->notices.Take().empty()) << "it is cut";
+    }
+}

@@ -4,8 +4,6 @@
 
 #include <functional>
 
-#include "jobs/file_record.h"
-#include "jobs/tests/temp_folder.h"
 #include "platform/text.h"
 #include "records/job_values.h"
 
@@ -72,20 +70,5 @@ TEST(FileFitting, ASheetIsTurnedOnlyToHoldItsDrawings) {
         EXPECT_EQ(Layout(file), c.layout);
         TurnSheetToHold(file);
         EXPECT_EQ(Layout(file), c.layout) << "again";
-    }
-}
-
-/// Plots that name no size count as 30 x 42 inches, and most are smaller: they may lie whole on the other sheet.
-TEST(FileFitting, ASheetIsNotTurnedForASizeThatIsGuessed) {
-    const TempFolder folder;
-    for (const bool isTold : {false, true}) {
-        folder.Put("plan.plt", std::string("\x1B%0BINSP1") + (isTold ? "PS42672,30480" : "") + "PU0,0PD36576,24384PU");
-        CJobFileDef file;
-        file.record = std::make_unique<_tagJobFileInfo>();
-        ASSERT_TRUE(InitJobFileFromPath(folder.In("plan.plt"), file));
-        ASSERT_EQ(ReadField(file.record->drawingSize), "30x42");
-        file.record->rotation = 90;
-        TurnSheetToHold(file);
-        EXPECT_EQ(ReadField(file.record->paperSize), isTold ? "42x30" : "30x42");
     }
 }
