@@ -54,7 +54,9 @@ constexpr auto kLookInterval = 5s;
 constexpr auto kFirstPause = 30s, kLongestPause = 3600s;
 constexpr int kSortMilliseconds = 200;
 
-constexpr char kChanged[] = "This job was changed after it had been taken for printing, and came out as it was before.";
+constexpr char kChanged[] =
+    "This job was changed after it had been taken for printing, and came out as it was before. Submit it again if the "
+    "change is to be printed.";
 
 constexpr int kFiled = 1;  // payload: FiledJob
 constexpr int kBack = 2;   // payload: the path of a job whose folder was away
@@ -606,6 +608,7 @@ void QueueWork::Finish(const std::string& path, bool success, const std::string&
                 told += (told.empty() ? "" : "\n") + std::string(kChanged);
                 Notice(kChanged);
                 Notice(m_journal.End(path, JobStage::Printed, told));
+                queue.options.moveJob = queue.options.deleteJob = false;  // the change is in this file alone
             }
             job = CompleteQueueJob(path, success, queue, filing);
         }

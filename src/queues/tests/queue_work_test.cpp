@@ -548,23 +548,31 @@ TEST_F(QueueWorks, WhatWasChangedTooLateIsToldWithTheJob) {
         {"notes", [](CJobDef& job) { WriteField(job.settings->notes, "call first"); }, false},
     };
     for (const auto& one : cases) PutTicket(folder / one.name / "a.pjt");
+    queue.options.deleteJob = true;
     Station station(queue);
     station.holds = true;
     ASSERT_TRUE(station.Start());
-    const auto areAll = [&](int status) {
+    const auto areAll = [&](const std::function<bool(const std::string& name, bool isTold)>& holds) {
         return std::ranges::all_of(
-            cases, [&](const auto& one) { return StatusOf(one.name + std::string("/a.pjt")) == status; });
+            cases, [&](const auto& one) { return holds(one.name + std::string("/a.pjt"), one.isTold); });
     };
-    ASSERT_TRUE(Until([&] { return station.held.size() == std::size(cases) && areAll(kJobReceived); }));
+    ASSERT_TRUE(Until([&] {
+        return station.held.size() == std::size(cases) &&
+               areAll([&](const std::string& name, bool) { return StatusOf(name) == kJobReceived; });
+    }));
     for (const auto& one : cases) save(folder / one.name / "a.pjt", one.change);
     station.Print();
-    ASSERT_TRUE(Until([&] { return areAll(kJobPrinted); }));
+    // What was changed stays, to be submitted again.
+    EXPECT_TRUE(Until([&] {
+        return areAll([&](const std::string& name, bool isTold) {
+            return isTold ? StatusOf(name) == kJobPrinted : !fs::exists(folder / name);
+        });
+    }));
     station.work->Stop();
     ASSERT_TRUE(station.Start());
     for (const auto& one : cases) {
         const int row = station.list.FindRow(folder / one.name / "a.pjt");
-        ASSERT_GE(row, 0);
-        const std::string& reason = station.list.GetRow(row).cells[kQueueReason];
+        const std::string reason = row < 0 ? "" : station.list.GetRow(row).cells[kQueueReason];
         EXPECT_EQ(reason.find("came out as it was before") != reason.npos, one.isTold) << one.name << ": " << reason;
     }
 }
