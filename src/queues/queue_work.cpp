@@ -54,7 +54,9 @@ constexpr auto kLookInterval = 5s;
 constexpr auto kFirstPause = 30s, kLongestPause = 3600s;
 constexpr int kSortMilliseconds = 200;
 
-constexpr char kChanged[] = "This job was changed after it had been taken for printing, and came out as it was before.";
+constexpr char kChanged[] =
+    "This job was changed after it had been taken for printing, and came out as it was before. Submit it again if the "
+    "change is to be printed.";
 
 constexpr int kFiled = 1;  // payload: FiledJob
 constexpr int kBack = 2;   // payload: the path of a job whose folder was away
@@ -176,6 +178,8 @@ void QueueWork::Stop() {
     m_waiting.clear();
     m_later.clear();
     m_packages.clear();
+    m_named.clear();
+    m_shown.clear();
     m_reader->ClearList();
     m_reader.reset();
     m_handler.reset();
@@ -260,10 +264,11 @@ void QueueWork::OnMessage(WindowMessage& message) {
     switch (message.number) {
         case WM_QUEUE_NEWJOB:
             if (!text || !m_station) break;
-            if (m_arrived.insert(*text).second && IsReplaced(*text))
+            if (IsReplaced(*text))
                 Tell(*text +
                      ": this job came again while the first one waited for the printer. What that was to print "
                      "may have been replaced: look whether all has come out.");
+            m_arrived.insert(*text);
             if (!std::exchange(m_isClaiming, true))
                 PostToUi([self = weak_from_this()] {
                     if (const auto work = self.lock()) work->ClaimArrivals();
@@ -351,17 +356,21 @@ void QueueWork::OnGone(const std::string& path) {
     if (const int row = m_list->FindRow(path); row >= 0) m_list->DeleteRow(row);
 }
 
-/// Whether the next job took the place of one that waits for its turn, or of its drawings.
+/// Whether the job that came took the place of one that waits for its turn, or of its drawings.
 bool QueueWork::IsReplaced(const std::string& path) {
-    const auto before = m_journal.ResultOf(path);
-    if (!before || before->stage != JobStage::Waiting || m_journal.Compare(path) != FileNow::Anew ||
-        m_changedHere == std::pair(path, VersionOf(path)))
-        return false;
-    // A list that was read already still prints the drawings that it named.
-    const auto open = m_open.find(path);
-    return open == m_open.end() || !Is(JobForm::List, path) ||
-           std::ranges::any_of(open->second.drawings,
-                               [](const auto& drawing) { return VersionOf(drawing.first) != drawing.second; });
+    const bool isBehind = m_arrived.contains(path);  // the one before it waits, too, until the first has been sent
+    const auto first = m_journal.ResultOf(path);
+    const bool isAnew = first && first->stage == JobStage::Waiting && m_journal.Compare(path) == FileNow::Anew;
+    if (!Is(JobForm::List, path)) return isAnew && !isBehind && m_shown[path] != VersionOf(path);
+    Drawings now = DrawingsOf(path);
+    const auto [named, isUnknown] = m_named.try_emplace(path);
+    const Drawings before = std::exchange(named->second, now);
+    if (!isBehind && !isAnew) return false;
+    // Programs write a list in several steps or touch it again. One that was read still prints what it named then.
+    const bool isRead = !isBehind && IsOpen(path);
+    return isUnknown || std::ranges::any_of(before, [&](const auto& drawing) {
+               return (isRead ? VersionOf(drawing.first) : now[drawing.first]) != drawing.second;
+           });
 }
 
 void QueueWork::LookAgain() {
@@ -459,8 +468,10 @@ std::optional<QueueWork::Printout> QueueWork::PrintoutOf(const std::string& path
     const std::function<void(const JobFileList&)> add = [&](const JobFileList& files) {
         for (const auto& file : files) {
             _tagJobFileInfo& record = printout.files.emplace_back(*file->record);
-            // Saving names another folder in a job that was moved, and identifies the files of old jobs.
-            for (const std::span<char> field : {std::span<char>(record.folder), std::span<char>(record.fileId)})
+            // Saving names another folder in a job that was moved, identifies the files of old jobs, and may measure
+            // drawings anew.
+            for (const std::span<char> field :
+                 {std::span<char>(record.folder), std::span<char>(record.fileId), std::span<char>(record.drawingSize)})
                 WriteField(field, "");
             add(file->overlays);
         }
@@ -481,7 +492,7 @@ void QueueWork::Work(const Waiting& job) {
         const NoticesTo here(&notices);
         if (IsWanted(job) && m_station) {
             m_open[job.path] = {m_queue.descriptor.type == kQueueDirect ? arrived : m_journal.NoteToBegin(job.path),
-                                DrawingsOf(job.path), PrintoutOf(job.path)};
+                                PrintoutOf(job.path)};
             m_self = self;
             m_station->Send(job.path, job.cause);
         }
@@ -597,6 +608,7 @@ void QueueWork::Finish(const std::string& path, bool success, const std::string&
                 told += (told.empty() ? "" : "\n") + std::string(kChanged);
                 Notice(kChanged);
                 Notice(m_journal.End(path, JobStage::Printed, told));
+                queue.options.moveJob = queue.options.deleteJob = false;  // the change is in this file alone
             }
             job = CompleteQueueJob(path, success, queue, filing);
         }
@@ -628,7 +640,7 @@ void QueueWork::OnFiled(const std::string& path, bool success, const std::string
 
 void QueueWork::ShowJob(const std::string& path) {
     if (!m_station) return;
-    m_changedHere = {path, VersionOf(path)};
+    m_shown[path] = VersionOf(path);
     auto content = ReadQueueJob(path);
     const auto result = m_journal.ResultOf(path);
     if (content && result) TakeResult(*content, *result, m_journal);

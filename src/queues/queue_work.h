@@ -93,7 +93,6 @@ private:
     using Drawings = std::map<std::string, FileVersion>;
     struct Open {
         std::string note;                  // of the file as it was read
-        Drawings drawings;                 // that a list named then
         std::optional<Printout> printout;  // of a ticket then
         bool begun = false, refused = false;
     };
@@ -142,7 +141,8 @@ private:
     std::deque<Waiting> m_waiting;       // ours, and not given to the station yet
     std::vector<Waiting> m_later;        // couldn't be noted
     std::map<std::string, Open> m_open;  // given to the station, until they are filed
-    std::pair<std::string, FileVersion> m_changedHere;  // the last that the operator changed in the list
+    std::map<std::string, Drawings> m_named;     // by each list, when it came last
+    std::map<std::string, FileVersion> m_shown;  // jobs that the operator changed here, or that came again
     struct Retry {
         std::string reason;
         std::chrono::seconds pause;

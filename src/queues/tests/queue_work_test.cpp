@@ -465,6 +465,10 @@ TEST_F(QueueWorks, WhatTakesThePlaceOfAWaitingJobIsTold) {
             Put(path, path.ends_with(".ini") ? "[JOB]\nCopies=" + std::to_string(strlen(text)) : drawing);
         };
     };
+    const auto goOn = [this](const std::string& path) {
+        Put(folder / "more.plt", "more");
+        Put(path, "steps.plt\r\nmore.plt");
+    };
     const struct {
         const char* name;
         Job job;
@@ -480,6 +484,7 @@ TEST_F(QueueWorks, WhatTakesThePlaceOfAWaitingJobIsTold) {
         {"7.pjt", Job::Read, ticket, nothing, false},
         {"8.pjt", Job::Read, ticket, nothing, false},
         {"later.txt", Job::Later, drop("later1.plt", "first"), drop("later2.plt", "the next"), true},
+        {"steps.txt", Job::Later, drop("steps.plt", "first"), goOn, false},
         {"later.pjt", Job::Later, ticket, nextTicket, true},
         {"edited.pjt", Job::Later, ticket, notes, false},
     };
@@ -507,12 +512,14 @@ TEST_F(QueueWorks, WhatTakesThePlaceOfAWaitingJobIsTold) {
         EXPECT_EQ(station.told.find((folder / one.name).string() + ": this job came again") != std::string::npos,
                   one.isTold)
             << one.name;
+    drop("begun.plt", "the third")(folder / "begun.txt");  // the next one still waits for the end of the first
+    EXPECT_TRUE(Until([&] { return station.told.find("begun.txt: this job came again") != std::string::npos; }));
     station.holds = false;
     station.Print();
-    ASSERT_TRUE(Until([&] { return std::ranges::count(station.printed, ' ') == 16; })) << station.printed;
+    ASSERT_TRUE(Until([&] { return std::ranges::count(station.printed, ' ') == 17; })) << station.printed;
     station.told.clear();
     cases[0].first(folder / cases[0].name);
-    ASSERT_TRUE(Until([&] { return std::ranges::count(station.printed, ' ') == 17; })) << station.printed;
+    ASSERT_TRUE(Until([&] { return std::ranges::count(station.printed, ' ') == 18; })) << station.printed;
     EXPECT_EQ(station.told, "");
 }
 
@@ -520,10 +527,11 @@ TEST_F(QueueWorks, WhatWasChangedTooLateIsToldWithTheJob) {
     const auto save = [](const std::string& path, const std::function<void(CJobDef&)>& change) {
         CJobDef job;
         ASSERT_TRUE(ReadTicket(path, job));
-        // As the job window does whenever it saves a job that was moved.
+        // As the job window does whenever it saves a job that was moved, or measures its drawings anew.
         const std::string here = fs::path(path).parent_path();
         WriteField(job.appInfo->ticketFolder, here);
         WriteField(job.files[0]->record->folder, here);
+        WriteField(job.files[0]->record->drawingSize, "24x36");
         WriteField(job.settings->jobNumber, "a");
         change(job);
         EXPECT_TRUE(CJobTicketArchiveSave(path).WriteJob(job));
@@ -540,23 +548,31 @@ TEST_F(QueueWorks, WhatWasChangedTooLateIsToldWithTheJob) {
         {"notes", [](CJobDef& job) { WriteField(job.settings->notes, "call first"); }, false},
     };
     for (const auto& one : cases) PutTicket(folder / one.name / "a.pjt");
+    queue.options.deleteJob = true;
     Station station(queue);
     station.holds = true;
     ASSERT_TRUE(station.Start());
-    const auto areAll = [&](int status) {
+    const auto areAll = [&](const std::function<bool(const std::string& name, bool isTold)>& holds) {
         return std::ranges::all_of(
-            cases, [&](const auto& one) { return StatusOf(one.name + std::string("/a.pjt")) == status; });
+            cases, [&](const auto& one) { return holds(one.name + std::string("/a.pjt"), one.isTold); });
     };
-    ASSERT_TRUE(Until([&] { return station.held.size() == std::size(cases) && areAll(kJobReceived); }));
+    ASSERT_TRUE(Until([&] {
+        return station.held.size() == std::size(cases) &&
+               areAll([&](const std::string& name, bool) { return StatusOf(name) == kJobReceived; });
+    }));
     for (const auto& one : cases) save(folder / one.name / "a.pjt", one.change);
     station.Print();
-    ASSERT_TRUE(Until([&] { return areAll(kJobPrinted); }));
+    // What was changed stays, to be submitted again.
+    EXPECT_TRUE(Until([&] {
+        return areAll([&](const std::string& name, bool isTold) {
+            return isTold ? StatusOf(name) == kJobPrinted : !fs::exists(folder / name);
+        });
+    }));
     station.work->Stop();
     ASSERT_TRUE(station.Start());
     for (const auto& one : cases) {
         const int row = station.list.FindRow(folder / one.name / "a.pjt");
-        ASSERT_GE(row, 0);
-        const std::string& reason = station.list.GetRow(row).cells[kQueueReason];
+        const std::string reason = row < 0 ? "" : station.list.GetRow(row).cells[kQueueReason];
         EXPECT_EQ(reason.find("came out as it was before") != reason.npos, one.isTold) << one.name << ": " << reason;
     }
 }
