@@ -140,7 +140,9 @@ std::vector<int> TakePages(QPrinter& printer, int count) {
     return all;
 }
 
+/// What holds for all pages of a file is told with the first of them.
 std::string AddFailure(std::string failures, int page, const Error& failure) {
+    if (failures.ends_with(": " + failure.text)) return failures;
     return failures + (failures.empty() ? "" : "\n") + "Page " + std::to_string(page) + ": " + failure.text;
 }
 
