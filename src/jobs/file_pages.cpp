@@ -103,22 +103,22 @@ void SheetFollower::FindHowItWasLaid() {
     };
     // Choosing the smallest standard sheet sets the turn anew, so a quarter turn can't be from before that choice.
     const bool mayHaveLain = !isSaid || m_choice != kJobSheetStandard || !IsSideways(m_first);
-    for (const bool isExact : {false, true}) {
+    for (const bool isExact : {!isSaid, true}) {  // jobs that don't say it were laid by earlier versions
         m_isExact = isExact;
         if (isReached(false, true) || (mayHaveLain && isReached(true, true)) || isReached(false, false)) return;
     }
-    m_isExact = false;
     if (isSaid) {
         m_isAsItLay = m_choice == kJobSheetFitted;
         if (m_isAsItLay && isReached(true, true)) return;
         m_isAsItLay = false;
-        for (const bool zoomed : {false, true})
-            // Histories in which the paper went along come first: that paper still holds the drawing.
-            for (const auto& [turnsPaper, zoomsPaper] :
-                 {std::pair(true, true), {true, false}, {false, true}, {false, false}}) {
-                m_isPaperTurnedSince = turnsPaper, m_isPaperZoomedSince = zoomsPaper;
-                if (isReached(false, zoomed, true)) return;
-            }
+        for (const bool isExact : {false, true})
+            for (const bool zoomed : {false, true})
+                // Histories in which the paper went along come first: that paper still holds the drawing.
+                for (const auto& [turnsPaper, zoomsPaper] :
+                     {std::pair(true, true), {true, false}, {false, true}, {false, false}}) {
+                    m_isExact = isExact, m_isPaperTurnedSince = turnsPaper, m_isPaperZoomedSince = zoomsPaper;
+                    if (isReached(false, zoomed, true)) return;
+                }
         m_isTurnedSince = m_isZoomedSince = false;
     }
     // No history fits. With these two rules jobs of earlier versions print as they always did.

@@ -28,18 +28,20 @@ TEST(SheetFollower, MetricPagesStayOnTheSheetsOfTheirJob) {
         sheet->SheetSizeX = width, sheet->SheetSizeY = height;
         standard.push_back(sheet);
     }
-    struct Case { const char* first; uint8_t choice; const char *next, *paper; };
-    for (const Case& c : {Case{"18.00x12.00", kJobSheetStandard, "23.39x33.11", "18.00x12.00"},
-                          {"18.00x12.00", kJobSheetStandard, "33.11x46.81", "24.00x18.00"},
-                          {"18.00x12.00", kJobSheetNotSaid, "33.11x46.81", "24.00x18.00"},
-                          {"16.53x11.69", kJobSheetStandard, "33.11x46.81", "23.38x16.53"}}) {
-        SCOPED_TRACE(testing::Message() << c.first << ", " << c.next << ", " << int{c.choice});
+    struct Case { const char *first, *firstPaper; uint8_t choice; const char *next, *paper; int16_t rotation = 90; };
+    for (const Case& c : {Case{"23.39x33.11", "18.00x12.00", kJobSheetStandard, "23.39x33.11", "18.00x12.00"},
+                          {"23.39x33.11", "18.00x12.00", kJobSheetStandard, "33.11x46.81", "24.00x18.00"},
+                          {"23.39x33.11", "18.00x12.00", kJobSheetNotSaid, "33.11x46.81", "24.00x18.00"},
+                          {"24x36", "18.00x12.00", kJobSheetNotSaid, "23.39x33.11", "18.00x12.00"},
+                          {"23.39x33.11", "12x18", kJobSheetStandard, "23.39x33.11", "12x18", 180},  // turned since
+                          {"23.39x33.11", "16.53x11.69", kJobSheetStandard, "33.11x46.81", "23.38x16.53"}}) {
+        SCOPED_TRACE(testing::Message() << c.first << " on " << c.firstPaper << ", then " << c.next);
         CJobFileDef page;
         page.record = std::make_unique<_tagJobFileInfo>();
         _tagJobFileInfo& record = *page.record;
-        WriteField(record.drawingSize, "23.39x33.11");
-        WriteField(record.paperSize, c.first);
-        record.zoom = 50, record.rotation = 90, record.sheetChoice = c.choice;
+        WriteField(record.drawingSize, c.first);
+        WriteField(record.paperSize, c.firstPaper);
+        record.zoom = 50, record.rotation = c.rotation, record.sheetChoice = c.choice;
         const SheetFollower sheets(record, standard);
         WriteField(record.drawingSize, c.next);
         sheets.Lay(page);

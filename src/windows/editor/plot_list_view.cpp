@@ -251,6 +251,8 @@ bool CPlotListView::OnPreparePrinting(bool isPrint) {
     choice.options.destinationKind = kDispatchPrint;
     const std::shared_ptr item = MakeDispatchItem(m_model.CopyJob(false), choice, Delivery::AsTheJobSays);
     if (item->sheets.empty()) item->sheets = StandardSheetsFor(m_frame, {});
+    for (const auto& file : item->files)  // PostScript can't be drawn here: one empty page tells it
+        if (file->record->fileType == kFilePostScript) file->record->pageCount = 1;
     std::stop_source stop;
     item->stop = stop.get_token();
     BusyWork busy(*this);

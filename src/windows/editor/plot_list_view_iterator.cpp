@@ -1,3 +1,5 @@
+#include <optional>
+
 #include "jobs/file_fitting.h"
 #include "jobs/file_record.h"
 #include "jobs/file_sizes.h"
@@ -190,13 +192,14 @@ void CPlotListView::ApplyToFollowing(_tagPlotListItemData* item) {
     std::vector<JobRowId> rows = RowsFrom(m_model, row);
     std::erase(rows, row);  // with an overlay beside it, its drawing would be shifted once more
     if (!m_model.IsOverlay(row))
-        return ChangeDrawings(m_model, rows, [&source, page = PageOf(source)](WholeSheet& sheet) {
+        return ChangeDrawings(m_model, rows, [&source, page = std::optional<Sides>()](WholeSheet& sheet) mutable {
             if (!HasSizeOf(sheet, source)) return TakeAlignment(sheet, source);
             TakeLayout(sheet, source);
-            const Sides drawing = DrawingOf(sheet);
-            const bool isEqual = IsSame(drawing, DrawingOf(source)) || IsSame(drawing, page);
             // A larger one may have less room. What is shifted over the edge, for binding, is so for all.
-            if (!isEqual && !sheet.isShared && IsWhole(source)) KeepOnSheet(sheet);
+            const Sides drawing = DrawingOf(sheet);
+            if (sheet.isShared || IsWhole(sheet) || !IsWhole(source) || IsSame(drawing, DrawingOf(source))) return;
+            if (!page) page = PageOf(source);  // a later page of a plot is found by reading all of it
+            if (!IsSame(drawing, *page)) KeepOnSheet(sheet);
         });
     const StampRules rules;
     const JobModel::Bulk bulk(m_model);

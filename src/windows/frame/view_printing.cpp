@@ -16,6 +16,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -139,7 +140,9 @@ std::vector<int> TakePages(QPrinter& printer, int count) {
     return all;
 }
 
+/// What holds for all pages of a file is told with the first of them.
 std::string AddFailure(std::string failures, int page, const Error& failure) {
+    if (failures.ends_with(": " + failure.text)) return failures;
     return failures + (failures.empty() ? "" : "\n") + "Page " + std::to_string(page) + ": " + failure.text;
 }
 
@@ -169,6 +172,8 @@ public:
     /// False when the operator cancelled.
     bool DrawPages() {
         const QScopedValueRollback drawing(m_drawing, true);
+        std::optional<BusyWork> busy;  // the progress lets windows be closed: the view stays to the end
+        if (QWidget* const widget = m_view.Widget()) busy.emplace(*widget);
         const int count = m_view.GetPrintPageCount();
         LateProgress progress(LoadResString(kTextProcessing), static_cast<size_t>(count));
         for (int page = 1; page <= count; ++page) {

@@ -17,12 +17,12 @@ public:
     int GetPrintPageCount() const override { return m_count; }
     bool OnPreparePrinting(bool) override { return isReady; }
     Status OnPrint(DeviceContext& context, int page) override {
-        if (page == damaged) return Error{"A-101.plt is damaged."};
+        if (damaged > 0 && page >= damaged) return Error{"A-101.plt is damaged."};
         const int inch = context.GetDeviceCaps().logPixelsX;
         context.FillSolidRect({page * inch, inch, (page + 1) * inch, 2 * inch}, Rgb(0, 0, 0));
         return {};
     }
-    int damaged = 0;
+    int damaged = 0;  // this page and those behind it
     bool isReady = true;
 
 private:

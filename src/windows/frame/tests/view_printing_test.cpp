@@ -4,10 +4,14 @@
 
 #include <QPrintPreviewDialog>
 #include <QPrinter>
+#include <chrono>
+#include <thread>
 
 #include "kits/pdf.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "windows/controls/busy_work.h"
+#include "windows/controls/operator_windows.h"
 #include "windows/controls/tests/dialog_driver.h"
 #include "windows/frame/tests/numbered_pages.h"
 
@@ -74,6 +78,36 @@ TEST(ViewPrinting, FittedPagesLeaveThePreviewAnsweringAtEverySize) {
     });
     ShowPrintPreview(pages, printer, &owner);
     EXPECT_TRUE(wasShown);
+}
+
+TEST(ViewPrinting, AViewThatIsClosedStaysUntilItsPagesAreDrawn) {
+    DesktopOperatorWindows windows(false);  // their progress lets the other windows live
+    InstallOperatorWindows(&windows);
+    struct SlowPages : NumberedPages {
+        using NumberedPages::NumberedPages;
+        QWidget* Widget() override { return &window; }
+        Status OnPrint(DeviceContext& context, int page) override {
+            wasClosed = wasClosed || !window.isVisible();
+            if (page == 1)
+                BusyWork(window).Run([this] {
+                    QMetaObject::invokeMethod(&window, &QWidget::close, Qt::QueuedConnection);
+                    std::this_thread::sleep_for(std::chrono::milliseconds(600));
+                });
+            return NumberedPages::OnPrint(context, page);
+        }
+        QWidget window;
+        bool wasClosed = false;
+    };
+    SlowPages pages(3);
+    pages.window.show();
+    QWidget owner;
+    owner.show();
+    QPrinter printer;
+    WhenShown<QPrintPreviewDialog>([](QPrintPreviewDialog& dialog) { dialog.reject(); });
+    ShowPrintPreview(pages, printer, &owner);
+    InstallOperatorWindows(nullptr);
+    EXPECT_FALSE(pages.wasClosed);
+    EXPECT_FALSE(pages.window.isVisible());
 }
 
 TEST(ViewPrinting, PagesOfTheRangeInTrueSize) {
