@@ -151,7 +151,8 @@ void PclSection::PclParse() {
             case 'E':
                 if (EndRaster()) break;
                 ResetRtlState();
-                if (context.Page().HasContent()) NewPage();  // a printer puts its sheet out first
+                // A printer puts its sheet out first, and not once more for a form feed right behind.
+                if (context.Page().HasContent() && !data.substr(at).starts_with(kFormFeed)) NewPage();
                 break;
             default: SkipControl(next); break;
         }

@@ -159,8 +159,14 @@ bool HpglIsOtherText(std::string_view text) {
     int known = 0, unknown = 0;
     for (int first, second; known < unknown + kEnough && FindPair(input, first, second);) {
         const HpglInstruction* const instruction = Instructions().Find(first, second);
-        if (!instruction) ++unknown;
-        else if (SkipText(input, instruction->name, terminator)) ++known;
+        const std::string_view rest = input.Rest();
+        if (instruction) {
+            // One long line may be all that was read.
+            const size_t numbers = std::min(rest.find_first_not_of("0123456789+-.,"), rest.size());
+            if (SkipText(input, instruction->name, terminator)) known += 1 + static_cast<int>(numbers / 64);
+        } else if (rest.substr(0, 1).find_first_of("0123456789+-;") != 0) {
+            ++unknown;  // a word; an instruction of an old plotter has a number or its end here
+        }
     }
     return known <= unknown && input.AtEnd();
 }

@@ -218,9 +218,13 @@ bool OpenJobPath(CPlotListView& view, const std::string& path) {
         return false;
     }
     const bool isListing = opened.kind == kJobKindListing;
+    // These only name their files, which have just been looked at.
+    const bool isOrder = opened.kind == kJobKindVexmoor || opened.kind == kJobKindPfs;
     std::vector<std::string> problems;
     for (const auto& file : opened.job.files)
-        if (const std::string problem = isListing ? ReadingProblem(*file->record) : ""; !problem.empty()) {
+        if (const std::string problem =
+                isListing || (isOrder && !file->record->enabled) ? ReadingProblem(*file->record) : "";
+            !problem.empty()) {
             problems.push_back(GetFilePath(*file->record) + ": " + problem);
             file->record->enabled = 0;
         }

@@ -118,14 +118,20 @@ TEST(CalcompReader, TextsRunAlongTheirDirection) {
 }
 
 TEST(CalcompReader, ThePageHoldsAllThatIsDrawn) {
-    struct Case { const char *name, *content; PlotBox page; };
-    for (const Case& c : {Case{"a text alone, with the tails of its letters", "&B! %\"gy", {0, -32, 60, 8}},
-                          {"one beyond the lines", "\"F\"&B! %\"gy", {0, -32, 61, 8}},
-                          {"one filled up with blanks", "\"F\"&B! %&gy    ", {0, -32, 61, 8}},
-                          {"blanks only", "\"F\"&B! %&      ", {0, 0, 1, 0}},
-                          {"an area beyond the lines", "\"F\".A  # #F$D$F$", {0, -2, 5, 0}}}) {
+    // A line up to (36, 36), and back without the pen. Each letter takes a step of 30.
+    const std::string line = "\"4!(!(#7!(!(";
+    const PlotBox page{0, -36, 36, 0};
+    struct Case { const char *name, *content; bool isLarger; };
+    for (const Case& c : {Case{"a text beyond the lines", "&B! %\"WW", true},
+                          {"the tails of its letters", "&B! %\"gj", true},
+                          {"letters narrower than their steps", "&B! %\"ii", false},
+                          {"one filled up with blanks", "&B! %&ii    ", false},
+                          {"an area beyond the lines", ".A  # #B# D$B# ", true}}) {
         SCOPED_TRACE(c.name);
-        EXPECT_EQ(CalcompDrawing(Blocks(c.content)).Plot().GetPage(0)->extents, c.page);
+        const PlotBox found = CalcompDrawing(Blocks(line + c.content)).Plot().GetPage(0)->extents;
+        EXPECT_EQ(found.x2 > page.x2 || found.y2 > page.y2, c.isLarger);
+        EXPECT_EQ(found == page, !c.isLarger);
+        EXPECT_FALSE(CalcompDrawing(Blocks(c.content)).Plot().GetPage(0)->extents.IsEmpty()) << "alone";
     }
 }
 

@@ -134,6 +134,7 @@ TEST(PlotFile, EachSheetOfAPrinterIsAPage) {
              {"a reset", kPcl + row + end + "\033E" + row + end + "\033E\033&l0H"},
              {"the end of a job", kPcl + row + end + kPcl + row + end},
              {"a reset behind a form feed", kPcl + row + "\f\033E" + row + "\f\033E"},
+             {"a reset before it", kPcl + row + end + "\033E\f" + row + end + "\033E\f"},
              {"a paper with a name", kPcl + "\033&n7WdBanner" + row + "\f" + row},
              {"commands of a printer's own", kPcl + "\033*o1d2Q" + row + "\f" + row},
          }) {

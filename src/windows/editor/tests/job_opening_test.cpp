@@ -189,6 +189,16 @@ TEST_F(OpeningTest, ListsOfTheFileManagerAndSentJobsHaveNoFileOfTheirOwn) {
     EXPECT_EQ(model.Path(), "") << "the next job that is sent takes that place";
 }
 
+TEST_F(OpeningTest, FilesOfAnOrderThatNothingReadsAreTold) {
+    File("A.plt");
+    Put("plan.dxf", "0\nSECTION\n");
+    Put("order.pfs", "[FILE.1]\r\nFileName=A.plt\r\n[FILE.2]\r\nFileName=plan.dxf\r\n");
+    ASSERT_TRUE(OpenJobPath(view, PathOf("order.pfs")));
+    EXPECT_EQ(std::pair(model.Files()[0]->record->enabled, model.Files()[1]->record->enabled), std::pair(1, 0));
+    ASSERT_EQ(person.asked.size(), 1u);
+    EXPECT_NE(person.asked[0].find("plan.dxf: "), std::string::npos);
+}
+
 TEST_F(OpeningTest, MergedJobsBringTheirOverlaysAndColours) {
     JobFileList files;
     files.push_back(File("C.plt", {"D.plt"}));
