@@ -6,7 +6,6 @@
 #include <map>
 #include <set>
 
-#include "core/utilities.h"
 #include "core/window_messages.h"
 #include "dispatch/cancel_watch.h"
 #include "dispatch/dispatch_log.h"
@@ -85,36 +84,6 @@ void CountPages(const CDispatchInfo& item, const std::vector<_tagJobFileInfo*>& 
         if (!plot->LoadFile(GetFilePath(record), load)) return;  // it is told when it is drawn
         record.pageCount = static_cast<int16_t>(std::clamp(load.pages, 1, INT16_MAX));
         record.pagesExpanded = load.pages < 2;
-    });
-}
-
-/// Plots may draw beyond the page that they ask for, and some ask for none. Where that decides how their sheets lie,
-/// their records get the size of what is drawn.
-void MeasureLargePlots(const CDispatchInfo& item) {
-    std::vector<const CJobFileDef*> plots;
-    for (const auto& file : item.files) {
-        const _tagJobFileInfo& record = *file->record;
-        const Sides image = ImageOf(record), sheet = SheetOf(record);
-        const bool isLarger = !FitsOn(image.width, sheet.width) || !FitsOn(image.height, sheet.height);
-        if (IsCounted(record) && (IsPlot(record.fileType) || record.fileType == kFileDwf) && isLarger)
-            plots.push_back(file.get());
-    }
-    ForEachOnThreads(static_cast<int>(plots.size()), [&](int i) {
-        const CJobFileDef& file = *plots[static_cast<size_t>(i)];
-        _tagJobFileInfo& record = *file.record;
-        const auto plot = CreateVectorFile(record.fileType);
-        plot->progress = [&item](int, int64_t, bool& cancel) { cancel = item.Cancelled(); };
-        loadParamBlk_t load{.page = record.page, .options = static_cast<int>(item.options)};
-        if (!plot->LoadFile(GetFilePath(record), load)) return;  // it is told when it is drawn
-        IntSize size;
-        plot->GetLogicalSize(size, record.page);
-        CJobFileDef known(file), drawn(file);
-        WriteField(drawn.record->drawingSize, FormatSheetSizeName(static_cast<float>(size.cx) / kPlotUnitsPerInch,
-                                                                  static_cast<float>(size.cy) / kPlotUnitsPerInch));
-        const std::string drawnSize = ReadField(drawn.record->drawingSize);
-        TurnSheetToHold(known);
-        TurnSheetToHold(drawn);
-        if (!IsSame(PaperOf(*known.record), PaperOf(*drawn.record))) WriteField(record.drawingSize, drawnSize);
     });
 }
 
@@ -263,7 +232,6 @@ void ExpandKnownPages(CDispatchInfo& item) {
             !(PassesThrough(item, file) && KeepAllPagesTheirSize(item, file)))
             ExpandFileInstances(item, at, file.record->pageCount);
     }
-    MeasureLargePlots(item);
 }
 
 JobFileList SheetsOf(const CDispatchInfo& item, JobFileList files) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "jobs/file_checker.h"
 #include "jobs/file_crop.h"
 #include "jobs/file_sizes.h"
 #include "jobs/overlay_places.h"
@@ -63,7 +64,7 @@ void TurnSheetToHold(CJobFileDef& file) {
     }
     const Sides all{last.width - first.width, last.height - first.height};
     if (record.orientation != kJobOrientationByRotation || HasCrop(record) || !HoldsOnlyTurned(sheet, all) ||
-        !SetPaper(record, turned))
+        IsSizeGuessed(record) || !SetPaper(record, turned))
         return;
     const Sides to = PlaceOn(record, turned);
     Sides by{to.width - from.width, to.height - from.height};

@@ -122,20 +122,21 @@ TEST_F(PageFiles, ADwfDrawingWhosePaperDoesntCountIsToldWhenItIsCut) {
     }
 }
 
-/// What is drawn counts, and not the page that a plot asks for, nor the 30 x 42 inches of one that asks for none.
-TEST_F(PageFiles, ASheetIsTurnedForWhatAPlotDraws) {
+/// A plot that asks for no page counts as 30 x 42 inches, though this one draws 36 x 24. It may lie whole on a sheet
+/// that would be turned for 30 x 42.
+TEST_F(PageFiles, ASheetIsTurnedForAPlotOfKnownSizeOnly) {
     struct Case {
-        const char *page, *corner, *sheet;
+        const char *plot, *sheet;
         int rotation;
         const char* printed;
+        size_t told;
     };
-    for (const Case& c : {Case{"", "24384,36576", "30x42", 90, "30x42"},  // 36 x 24 inches, as it lies on the roll
-                          {"", "24384,36576", "24x36", 0, "36x24"},
-                          {"PS24384,36576", "36576,24384", "24x36", 0, "36x24"},
-                          {"PS24384,36576", "24384,36576", "24x36", 0, "24x36"}}) {
-        SCOPED_TRACE(testing::Message() << c.page << " " << c.corner);
-        const std::string path =
-            Save("a.plt", std::string("\x1B%0BINSP1") + c.page + "PU0,0PD" + c.corner + "PUSP0PG;");
+    for (const Case& c : {Case{"PS24384,36576PU0,0PD36576,24384", "24x36", 0, "36x24", 0},
+                          {"PS24384,36576PU0,0PD36576,24384", "36x24", 90, "24x36", 0},
+                          {"PU0,0PD24384,36576", "30x42", 90, "30x42", 0},
+                          {"PU0,0PD24384,36576", "24x36", 0, "24x36", 1}}) {
+        SCOPED_TRACE(testing::Message() << c.plot << " on " << c.sheet);
+        const std::string path = Save("a.plt", std::string("\x1B%0BINSP1") + c.plot + "PUSP0PG;");
         const auto item = JobOf(kDispatchToFile, nullptr, {path});
         WriteField(item->files[0]->record->paperSize, c.sheet);
         item->files[0]->record->rotation = static_cast<int16_t>(c.rotation);
@@ -143,6 +144,6 @@ TEST_F(PageFiles, ASheetIsTurnedForWhatAPlotDraws) {
         JobFileList prepared;
         ASSERT_TRUE(ProcessJobFiles(*item, prepared, false));
         EXPECT_EQ(ReadField(prepared[0]->record->paperSize), c.printed);
-        EXPECT_TRUE(item->notices.Take().empty()) << "it is cut";
+        EXPECT_EQ(item->notices.Take().size(), c.told) << "that it is cut";
     }
 }
