@@ -148,7 +148,7 @@ bool CDispatcherThread::ProcessDispatchItem(Taken taken) {
         if (!sets.away) item->source.TellEnd(sets.success);
     }
     if (item->note && !success && item->stop.stop_requested()) item->note->Keep();  // the windows are closing
-    const NoticesTo program(nullptr);  // takes the notices from here on: the item's list ends
+    const NoticesTo program(nullptr);  // gets the notices from here on, since the item's own list ends
     item.reset();
     TraceLog("Dispatch Complete");
     return success;

@@ -75,7 +75,7 @@ std::optional<CalsSize> ReadCals(const std::string& path, std::string_view head)
 
 bool IsSizeGuessed(const _tagJobFileInfo& record) {
     const Sides known = DrawingOf(record);
-    if (record.fileType == kFileDwf) return IsSame(known, kUnknownDrawing.Turned());  // its paper may not count
+    if (record.fileType == kFileDwf) return IsSame(known, kUnknownDrawing.Turned());  // its own paper may not count
     return IsPlot(record.fileType) && IsSame(known, kUnknownDrawing) &&
            !MeasurePlot(ReadHead(GetFilePath(record))).isTold;
 }

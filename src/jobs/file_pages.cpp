@@ -103,7 +103,7 @@ void SheetFollower::FindHowItWasLaid() {
     };
     // Choosing the smallest standard sheet sets the turn anew, so a quarter turn can't be from before that choice.
     const bool mayHaveLain = !isSaid || m_choice != kJobSheetStandard || !IsSideways(m_first);
-    for (const bool isExact : {!isSaid, true}) {  // jobs that don't say it were laid by earlier versions
+    for (const bool isExact : {!isSaid, true}) {  // jobs without a sheetChoice are from earlier versions
         m_isExact = isExact;
         if (isReached(false, true) || (mayHaveLain && isReached(true, true)) || isReached(false, false)) return;
     }

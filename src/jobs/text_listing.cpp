@@ -22,13 +22,13 @@ std::string_view Strip(std::string_view text, char c) {
     return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(c) - first + 1);
 }
 
-/// Behind an empty line further drawings may follow, there or not yet, and notes.
+/// For a line behind the first empty one, where notes may stand, but also further drawings, there or not yet.
 bool MayBeNote(const std::string& path) {
     const std::string name = GetFilePart(path, FilePart::Name);
     return name.size() >= sizeof(_tagJobFileInfo::name) || !MatchesPattern(name, kDrawingPatterns);
 }
 
-/// None when the first line is empty.
+/// The files that the list names; none when its first line is empty.
 std::vector<std::string> PathsOfListing(std::string_view bytes, const std::string& folder) {
     std::vector<std::string> paths;
     bool hasEmptyLine = false;
@@ -42,12 +42,12 @@ std::vector<std::string> PathsOfListing(std::string_view bytes, const std::strin
             hasEmptyLine = true;
             continue;
         }
-        // A drawn line; as a folder it would be the whole disk.
+        // Such characters alone are a line that somebody drew. As a path they could name the whole disk.
         if (hasEmptyLine && line.find_first_not_of("./\\") == line.npos) continue;
         std::string path = ToNativePath(FromStored(line));
         if (!IsAbsolutePath(path)) path = JoinPath({folder, path});
         const bool mayBeNote = hasEmptyLine && MayBeNote(path);
-        // The search reads whole folders: too slow for every sentence.
+        // FindPathNoCase reads whole folders: too slow for every sentence of a note.
         if (!mayBeNote || line.find_first_of("/\\") != line.npos) path = FindPathNoCase(path);
         if (mayBeNote && !FileExists(path)) continue;
         if (IsDirectory(path)) FindFiles(path, "*.*", kAnyFile, paths);

@@ -71,7 +71,7 @@ public:
 
     std::optional<JobResult> ResultOf(const std::string& path);
     FileNow Compare(const std::string& path);
-    /// The results of all that were taken. Nobody knows what became of lists that lay there before.
+    /// The results of all jobs that were taken. Nobody knows what became of lists that are older than the journal.
     std::map<std::string, JobResult> Results();
 
     /// Whether nothing is to be done for the file as it is now. For the one thread that has these notes.

@@ -358,7 +358,7 @@ void QueueWork::OnGone(const std::string& path) {
 
 /// Whether the job that came took the place of one that waits for its turn, or of its drawings.
 bool QueueWork::IsReplaced(const std::string& path) {
-    const bool isBehind = m_arrived.contains(path);  // the one before it waits, too, until the first has been sent
+    const bool isBehind = m_arrived.contains(path);  // an earlier one waits, too, until the first has been sent
     const auto first = m_journal.ResultOf(path);
     const bool isAnew = first && first->stage == JobStage::Waiting && m_journal.Compare(path) == FileNow::Anew;
     if (!Is(JobForm::List, path)) return isAnew && !isBehind && m_shown[path] != VersionOf(path);
@@ -366,7 +366,7 @@ bool QueueWork::IsReplaced(const std::string& path) {
     const auto [named, isUnknown] = m_named.try_emplace(path);
     const Drawings before = std::exchange(named->second, now);
     if (!isBehind && !isAnew) return false;
-    // Programs write a list in several steps or touch it again. One that was read still prints what it named then.
+    // Programs write a list in several steps or touch it again. A list that was read still prints what it named then.
     const bool isRead = !isBehind && IsOpen(path);
     return isUnknown || std::ranges::any_of(before, [&](const auto& drawing) {
                return (isRead ? VersionOf(drawing.first) : now[drawing.first]) != drawing.second;
@@ -468,8 +468,8 @@ std::optional<QueueWork::Printout> QueueWork::PrintoutOf(const std::string& path
     const std::function<void(const JobFileList&)> add = [&](const JobFileList& files) {
         for (const auto& file : files) {
             _tagJobFileInfo& record = printout.files.emplace_back(*file->record);
-            // Saving names another folder in a job that was moved, identifies the files of old jobs, and may measure
-            // drawings anew.
+            // These change when a job is saved, though it prints the same: the folder if the job was moved, the ids of
+            // files in old jobs, and sizes that are measured anew.
             for (const std::span<char> field :
                  {std::span<char>(record.folder), std::span<char>(record.fileId), std::span<char>(record.drawingSize)})
                 WriteField(field, "");

@@ -92,8 +92,8 @@ private:
     };
     using Drawings = std::map<std::string, FileVersion>;
     struct Open {
-        std::string note;                  // of the file as it was read
-        std::optional<Printout> printout;  // of a ticket then
+        std::string note;                  // for QueueJournal::Begin, made when the file was read
+        std::optional<Printout> printout;  // what a ticket wanted printed then
         bool begun = false, refused = false;
     };
     static Drawings DrawingsOf(const std::string& path);
@@ -141,7 +141,7 @@ private:
     std::deque<Waiting> m_waiting;       // ours, and not given to the station yet
     std::vector<Waiting> m_later;        // couldn't be noted
     std::map<std::string, Open> m_open;  // given to the station, until they are filed
-    std::map<std::string, Drawings> m_named;     // by each list, when it came last
+    std::map<std::string, Drawings> m_named;     // the drawings that each list named when it came last
     std::map<std::string, FileVersion> m_shown;  // jobs that the operator changed here, or that came again
     struct Retry {
         std::string reason;

@@ -35,7 +35,7 @@ public:
     W2dPoint current;
     /// Where an object ends that told its length; no data reaches beyond.
     uint64_t objectEnd = UINT64_MAX;
-    /// 8-bit texts are read by this one.
+    /// The code page of 8-bit texts.
     int codePage = 1252;
 
     /// As many bytes as the type has.

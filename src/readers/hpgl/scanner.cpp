@@ -153,7 +153,7 @@ void HpglScanInstructions(HpglContext& context) {
 }
 
 bool HpglIsOtherText(std::string_view text) {
-    constexpr int kEnough = 100;  // by so many a plot is known before its end
+    constexpr int kEnough = 100;  // so many known pairs more than unknown ones show a plot before its end
     HpglCursor input(text);
     uint8_t terminator = 3;
     int known = 0, unknown = 0;

@@ -11,7 +11,7 @@ public:
     void Render(const _tagRenderParams& params, MDC& target) override;
     int QueryFile(_tagQueryFileParams& out) override;
     int QueryPage(_tagQueryPageParams& io) override;
-    /// Those of the page, without a margin.
+    /// Size and extents are those of the page, without a margin.
     void GetLogicalSize(IntSize& out, int page) override;
     void GetLogicalExtents(IntRect& out, int page) override;
 

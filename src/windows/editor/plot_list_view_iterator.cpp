@@ -195,7 +195,7 @@ void CPlotListView::ApplyToFollowing(_tagPlotListItemData* item) {
         return ChangeDrawings(m_model, rows, [&source, page = std::optional<Sides>()](WholeSheet& sheet) mutable {
             if (!HasSizeOf(sheet, source)) return TakeAlignment(sheet, source);
             TakeLayout(sheet, source);
-            // A larger one may have less room. What is shifted over the edge, for binding, is so for all.
+            // A larger drawing may have less room. Where the source was shifted over the edge, for binding, all are.
             const Sides drawing = DrawingOf(sheet);
             if (sheet.isShared || IsWhole(sheet) || !IsWhole(source) || IsSame(drawing, DrawingOf(source))) return;
             if (!page) page = PageOf(source);  // a later page of a plot is found by reading all of it

@@ -210,7 +210,7 @@ struct Transfer {
     }
 };
 
-/// The sheet has one stamp of this file. Where it has several, each of the drawings brought its own.
+/// Whether the sheet has one stamp of this file. Where it has several, each of the drawings brought its own.
 bool IsOnlyOne(const _tagJobFileInfo& stamp, const JobFileList& overlays) {
     return std::ranges::count(overlays, GetFilePath(stamp),
                               [](const auto& overlay) { return GetFilePath(*overlay->record); }) == 1;
@@ -381,7 +381,7 @@ std::vector<CutDrawing> FindCutDrawings(const JobFileList& files) {
         bool isPart = true;
     };
     std::vector<Drawing> drawings;
-    std::map<std::tuple<std::string, int, size_t>, size_t> places;  // file, page, layer: each sheet of a panel has all
+    std::map<std::tuple<std::string, int, size_t>, size_t> places;  // file, page, layer: all sheets of a panel have all
     for (const auto& file : files) {
         if (!file->record->enabled || PaperOf(*file->record).IsEmpty()) continue;
         CJobFileDef fixed(*file);

@@ -41,7 +41,7 @@ std::vector<std::string> PathsBesideSheet(const CJobFileDef& file);
 
 struct CutDrawing {
     std::string name;
-    Sides size, sheet;  // with the drawings beside it
+    Sides size, sheet;  // the size with the drawings beside it
 };
 /// The drawings that are larger than their sheets, where that leaves a part of them out. Not when the other part comes
 /// on other sheets, as those of a panel, nor when a part was asked for: by a crop, or by trimming.

@@ -25,7 +25,7 @@ QDockWidget::title { background: #dde3e8; padding: 4px 6px; }
 QDockWidget::close-button, QDockWidget::float-button { border: none; padding: 0; icon-size: 14px; }
 QDockWidget::close-button:hover, QDockWidget::float-button:hover { background: #c9d6e1; border-radius: 2px; }
 )";
-/// How the tabs of panes look that share a place.
+/// The look of the tabs of panes that share a place.
 constexpr char kTabSheet[] = R"(
 QTabBar::tab { background: #dde3e8; color: #3d4853; border: none; border-right: 1px solid #c3ccd4;
     border-bottom: 2px solid transparent; padding: 4px 8px 3px 8px; }

@@ -182,7 +182,7 @@ int Entered(const QButtonGroup& choice) { return choice.checkedId(); }
 int Entered(const QComboBox& list) { return list.currentIndex(); }
 
 bool MayReplace(const std::string& label) {
-    if (label == kDebugPath.label) return true;  // the page "Logging" has it, too, and stores it before
+    if (label == kDebugPath.label) return true;  // the page "Logging" has this path, too, and stores it first
     return AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
                        "\"" + label + "\" was changed elsewhere meanwhile.\nDo you want to replace it?") == kAnswerYes;
 }

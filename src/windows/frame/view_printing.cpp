@@ -172,7 +172,7 @@ public:
     /// False when the operator cancelled.
     bool DrawPages() {
         const QScopedValueRollback drawing(m_drawing, true);
-        std::optional<BusyWork> busy;  // the progress lets windows be closed: the view stays to the end
+        std::optional<BusyWork> busy;  // windows can be closed while progress is shown: this view stays
         if (QWidget* const widget = m_view.Widget()) busy.emplace(*widget);
         const int count = m_view.GetPrintPageCount();
         LateProgress progress(LoadResString(kTextProcessing), static_cast<size_t>(count));

@@ -171,8 +171,8 @@ private:
     bool m_working = false, m_closed = false, m_saved = false;
 
     RecipientRows m_rows;
-    RecipientRows m_offered;          // the row that the form itself put in, for who orders
-    bool m_ordererWasAdded = false;   // the operator had put him in before, so that the form did not
+    RecipientRows m_offered;          // the row that the form itself put in, for the orderer
+    bool m_ordererWasAdded = false;   // the operator had put the orderer in before, so the form did not
     LastUsedValues m_last;            // is written with this order's choices when it is saved
     LastUsedValues m_proposed;        // to an order that named nobody
     std::string m_orderName, m_numberedBy;  // the queue whose number it may be
