@@ -632,6 +632,10 @@ void QueueWork::OnFiled(const std::string& path, bool success, const std::string
         } else if (!success && FileExists(path)) {
             m_reader->ShowJob(FailedRow(path, told.empty() ? "The job could not be sent." : told));
         }
+        if (success && !m_arrived.contains(path)) {  // else the next one of its name is compared with it
+            m_named.erase(path);
+            m_shown.erase(path);
+        }
         if (!m_arrived.empty()) ClaimArrivals();
     }
 }
