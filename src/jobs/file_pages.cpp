@@ -103,7 +103,9 @@ void SheetFollower::FindHowItWasLaid() {
     };
     // Choosing the smallest standard sheet sets the turn anew, so a quarter turn can't be from before that choice.
     const bool mayHaveLain = !isSaid || m_choice != kJobSheetStandard || !IsSideways(m_first);
-    for (const bool isExact : {!isSaid, true}) {  // jobs without a sheetChoice are from earlier versions
+    // The values of m_isExact to try. Jobs without a sheetChoice are from earlier versions, which were always exact.
+    const auto tolerances = isSaid ? std::vector{false, true} : std::vector{true};
+    for (const bool isExact : tolerances) {
         m_isExact = isExact;
         if (isReached(false, true) || (mayHaveLain && isReached(true, true)) || isReached(false, false)) return;
     }
@@ -111,7 +113,7 @@ void SheetFollower::FindHowItWasLaid() {
         m_isAsItLay = m_choice == kJobSheetFitted;
         if (m_isAsItLay && isReached(true, true)) return;
         m_isAsItLay = false;
-        for (const bool isExact : {false, true})
+        for (const bool isExact : tolerances)
             for (const bool zoomed : {false, true})
                 // Histories in which the paper went along come first: that paper still holds the drawing.
                 for (const auto& [turnsPaper, zoomsPaper] :
