@@ -182,10 +182,8 @@ bool IsCutByItsSheet(const _tagJobFileInfo& record) {
     if (record.cropWidth > 0 && record.cropHeight > 0) return false;  // most of the drawing isn't wanted
     const Sides image = ImageOf(record), sheet = SheetOf(record);
     const float tolerance = EdgeToleranceOf(record);
-    const auto fits = [&](Sides side) {
-        return side.width <= sheet.width + tolerance && side.height <= sheet.height + tolerance;
-    };
-    return !fits(image) && (record.orientation == kJobOrientationByRotation || !fits(image.Turned()));
+    return !FitsOn(image, sheet, tolerance) &&
+           (record.orientation == kJobOrientationByRotation || !FitsOn(image.Turned(), sheet, tolerance));
 }
 
 /// Who leaves the pages in one row sees only the first of them, and how much of it is cut.

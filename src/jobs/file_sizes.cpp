@@ -47,3 +47,7 @@ Sides ImageOf(const _tagJobFileInfo& record) {
     const Sides drawing = DrawingOf(record), image{drawing.width * zoom, drawing.height * zoom};
     return IsSideways(record) ? image.Turned() : image;
 }
+
+bool FitsOn(Sides image, Sides sheet, float tolerance) {
+    return image.width <= sheet.width + tolerance && image.height <= sheet.height + tolerance;
+}

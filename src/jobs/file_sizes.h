@@ -29,3 +29,6 @@ bool SetPaper(_tagJobFileInfo& record, Sides paper);
 Sides DrawingOf(const _tagJobFileInfo& record);
 /// As it lies on the paper, zoomed and turned.
 Sides ImageOf(const _tagJobFileInfo& record);
+
+/// No side of the image is longer than that of the sheet by more than `tolerance` inches.
+bool FitsOn(Sides image, Sides sheet, float tolerance);

@@ -49,7 +49,7 @@ private:
 bool IsCutUnawares(const _tagJobFileInfo& record, const SheetSize& drawing, const SheetSize& onSheet) {
     constexpr float kRounding = 0.5f;  // inches
     const auto exceeds = [](const SheetSize& size, Sides limit) {
-        return !limit.IsEmpty() && (size.width > limit.width + kRounding || size.height > limit.height + kRounding);
+        return !limit.IsEmpty() && !FitsOn({size.width, size.height}, limit, kRounding);
     };
     const Sides known = DrawingOf(record);
     const bool isUnknown = (IsDrawing(record.fileType) && IsSame(known, kUnknownDrawing)) || IsSizeGuessed(record) ||

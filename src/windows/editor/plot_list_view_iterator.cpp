@@ -5,7 +5,6 @@
 #include "jobs/file_sizes.h"
 #include "jobs/file_types.h"
 #include "records/job_values.h"
-#include "records/sheet_sizes.h"
 #include "windows/editor/add_file_commands.h"
 #include "windows/editor/file_rotation.h"
 #include "windows/editor/job_list_ctrl.h"
@@ -40,12 +39,6 @@ void TakeLayout(WholeSheet& sheet, const _tagJobFileInfo& source) {
     sheet.mirror = source.mirror;
     sheet.zoom = source.zoom;
     sheet.zoomFraction = source.zoomFraction;
-}
-
-bool IsWhole(const _tagJobFileInfo& record) {
-    const Sides image = ImageOf(record), sheet = SheetOf(record);
-    return record.shiftX >= 0 && record.shiftY >= 0 && FitsOn(record.shiftX + image.width, sheet.width) &&
-           FitsOn(record.shiftY + image.height, sheet.height);
 }
 
 /// The drawing as its file tells it. A viewer has put the size of the ink into the record of a plot.
@@ -197,7 +190,9 @@ void CPlotListView::ApplyToFollowing(_tagPlotListItemData* item) {
             TakeLayout(sheet, source);
             // A larger drawing may have less room. Where the source was shifted over the edge, for binding, all are.
             const Sides drawing = DrawingOf(sheet);
-            if (sheet.isShared || IsWhole(sheet) || !IsWhole(source) || IsSame(drawing, DrawingOf(source))) return;
+            if (sheet.isShared || IsWholeOn(sheet, SheetOf(sheet)) || !IsWholeOn(source, SheetOf(source)) ||
+                IsSame(drawing, DrawingOf(source)))
+                return;
             if (!page) page = PageOf(source);  // a later page of a plot is found by reading all of it
             if (!IsSame(drawing, *page)) KeepOnSheet(sheet);
         });

@@ -182,11 +182,6 @@ void KeepOn(_tagJobFileInfo& record, Sides sheet, float margin = 0) {
     record.shiftY = keep(record.shiftY, image.height, sheet.height);
 }
 
-bool IsWholeOn(const _tagJobFileInfo& record, Sides sheet) {
-    const SheetRect part = PartOf(record);
-    return part.left >= 0 && part.top >= 0 && FitsOn(part.right, sheet.width) && FitsOn(part.bottom, sheet.height);
-}
-
 /// From where all lay together to where it lies now.
 struct Transfer {
     SheetRect from;
@@ -268,6 +263,11 @@ std::vector<SheetRect> Without(const std::vector<SheetRect>& parts, const SheetR
 }
 
 }  // namespace
+
+bool IsWholeOn(const _tagJobFileInfo& record, Sides sheet) {
+    const SheetRect part = PartOf(record);
+    return part.left >= 0 && part.top >= 0 && FitsOn({part.right, part.bottom}, sheet, kSheetTolerance);
+}
 
 bool HasSizeOf(const _tagJobFileInfo& record, const _tagJobFileInfo& other) {
     constexpr float kAlike = 0.05f;  // the sheets of two standards differ by more
@@ -389,7 +389,7 @@ std::vector<CutDrawing> FindCutDrawings(const JobFileList& files) {
         FixPlaces(fixed);
         const Sides sheet = PaperOf(*fixed.record);
         const SheetRect all = SharedPart(fixed).value_or(PartOf(*fixed.record));
-        if (FitsOn(all.Width(), sheet.width) && FitsOn(all.Height(), sheet.height)) continue;
+        if (FitsOn({all.Width(), all.Height()}, sheet, kSheetTolerance)) continue;
         const bool isWithin = file->record->placement == kJobPlaceByOffset && (all.left < 0 || all.top < 0) &&
                               FitsOn(sheet.width, all.right) && FitsOn(sheet.height, all.bottom);
         for (size_t layer = 0; layer <= fixed.overlays.size(); ++layer) {

@@ -22,6 +22,9 @@ struct WholeSheet : _tagJobFileInfo {
 };
 using SheetChange = std::function<void(WholeSheet&)>;
 
+/// No part of the drawing lies over the edges of the sheet.
+bool IsWholeOn(const _tagJobFileInfo& record, Sides sheet);
+
 /// The two drawings have about the same size. A plot's stored size is that of its page or, once a viewer has shown it,
 /// that of its ink.
 bool HasSizeOf(const _tagJobFileInfo& record, const _tagJobFileInfo& other);
