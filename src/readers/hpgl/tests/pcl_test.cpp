@@ -130,6 +130,7 @@ TEST(PlotFile, EachSheetOfAPrinterIsAPage) {
     for (const Case& c : {
              Case{"a form feed ends the raster", kPcl + row + "\f" + row + "\f"},
              {"in the other language", gui + row + "\f" + row + "\f"},
+             {"a compression that is said once", kPcl + "\033*r1A\033*b2M\033*b2W\xF9\xFF\f\033*b2W\xF9\xFF\f"},
              {"a form feed behind a raster", gui + row + end + "\f" + row + end + "\f"},
              {"a reset", kPcl + row + end + "\033E" + row + end + "\033E\033&l0H"},
              {"the end of a job", kPcl + row + end + kPcl + row + end},
@@ -144,7 +145,7 @@ TEST(PlotFile, EachSheetOfAPrinterIsAPage) {
         EXPECT_EQ(drawing.params.pages, 2);
         for (int page = 0; page < drawing.Plot().PageCount(); ++page) {
             const PlotImageNode* const image = AsImage(drawing.Plot().GetPage(page)->firstNode);
-            EXPECT_TRUE(image && !image->next && image->destination.y1 == 0);
+            EXPECT_TRUE(image && !image->next && image->destination.y1 == 0 && image->image->bits[0] == 0xFF);
         }
     }
 }
