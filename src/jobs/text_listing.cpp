@@ -1,5 +1,7 @@
 #include "jobs/text_listing.h"
 
+#include <algorithm>
+
 #include "core/strings.h"
 #include "core/text_ids.h"
 #include "jobs/file_record.h"
@@ -35,13 +37,14 @@ std::vector<std::string> PathsOfListing(std::string_view bytes, const std::strin
     if (bytes.starts_with("\xEF\xBB\xBF")) bytes.remove_prefix(3);
     while (!bytes.empty()) {
         const size_t end = std::min(bytes.find('\n'), bytes.size());
-        const std::string_view line = Strip(Strip(bytes.substr(0, end), '\r'), ' ');
+        std::string_view line = Strip(Strip(bytes.substr(0, end), '\r'), ' ');
         bytes.remove_prefix(std::min(end + 1, bytes.size()));
         if (line.empty()) {
             if (paths.empty()) break;
             hasEmptyLine = true;
             continue;
         }
+        if (hasEmptyLine) line = line.substr(0, line.find('\0'));  // some programs fill up the file with zeros
         // Such characters alone are a line that somebody drew. As a path they could name the whole disk.
         if (hasEmptyLine && line.find_first_not_of("./\\") == line.npos) continue;
         std::string path = ToNativePath(FromStored(line));
@@ -50,8 +53,14 @@ std::vector<std::string> PathsOfListing(std::string_view bytes, const std::strin
         // FindPathNoCase reads whole folders: too slow for every sentence of a note.
         if (!mayBeNote || line.find_first_of("/\\") != line.npos) path = FindPathNoCase(path);
         if (mayBeNote && !FileExists(path)) continue;
-        if (IsDirectory(path)) FindFiles(path, "*.*", kAnyFile, paths);
-        else paths.push_back(std::move(path));
+        if (!IsDirectory(path)) {
+            paths.push_back(std::move(path));
+            continue;
+        }
+        AddBackslash(path);
+        const auto liesThere = [&](const std::string& listed) { return listed.starts_with(path); };
+        // Behind an empty line the folder of listed drawings is a note, too: it tells where they lie.
+        if (!hasEmptyLine || std::ranges::none_of(paths, liesThere)) FindFiles(path, "*.*", kAnyFile, paths);
     }
     return paths;
 }
