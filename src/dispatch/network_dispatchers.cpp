@@ -6,6 +6,7 @@
 #include "dispatch/printer_job.h"
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
+#include "jobs/single_pages.h"
 #include "platform/text.h"
 
 // Printers that take their jobs over a connection of their own.
@@ -22,17 +23,23 @@ std::vector<PrintRun> SinglePrints(const CDispatchInfo& item) {
     return prints;
 }
 
+/// For messages: from 1, or 0 for a whole file.
+int PageOf(const PrintRun& run) {
+    const _tagJobFileInfo& record = *run.file->record;
+    return IsSinglePage(record) ? record.page + 1 : 0;
+}
+
 Status SendPlainFiles(const CDispatchInfo& item) {
     return SendRuns(item, SinglePrints(item), [&](const PrintRun& run, const std::string& name) {
         PrinterJob job;
         job.AddFile(GetFilePath(*run.file->record));
-        return job.Send(item, name);
+        return job.Send(item, name, 0, PageOf(run));
     });
 }
 
 Status SendWithPjl(const CDispatchInfo& item, int streamPort) {
     return SendRuns(item, PlanRuns(item), [&](const PrintRun& run, const std::string& name) {
-        return FramedByPjl(item, run).Send(item, name, streamPort);
+        return FramedByPjl(item, run).Send(item, name, streamPort, PageOf(run));
     });
 }
 
@@ -64,7 +71,7 @@ Status SendWithRcf(CDispatchInfo& item, const JobTicketContext& context) {
         PrinterJob job;
         job.AddText(texts.at(next++));
         job.AddFile(GetFilePath(*run.file->record));
-        return job.Send(item, name);
+        return job.Send(item, name, 0, PageOf(run));
     });
 }
 

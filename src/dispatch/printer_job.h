@@ -13,8 +13,9 @@ public:
     void AddFile(const std::string& path) { m_parts.push_back({{}, path}); }
 
     /// To the item's device: as a line-printer-daemon job or as a plain stream, as the device is set. With a port for
-    /// plain streams it is always one. The failure names printer, file and cause.
-    Status Send(const CDispatchInfo& item, const std::string& name, int streamPort = 0) const;
+    /// plain streams it is always one. The failure names printer, file and cause. After a cancel the operator is told
+    /// what may still be printed; `page` says which page of the file, 0 for all of it.
+    Status Send(const CDispatchInfo& item, const std::string& name, int streamPort = 0, int page = 0) const;
     /// All of it in one file.
     Status Save(const std::string& path) const;
 

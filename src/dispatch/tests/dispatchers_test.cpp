@@ -146,13 +146,25 @@ TEST_F(Dispatchers, OnlyABusyPrinterIsWaitedFor) {
 }
 
 TEST_F(Dispatchers, ACancelTellsWhatABusyPrinterMayHave) {
-    for (const bool lpr : {false, true}) {  // an LPR job that isn't accepted yet has no data
-        SCOPED_TRACE(lpr);
+    struct Case {
+        int type;
+        bool lpr;
+        int16_t page, pageCount;
+        Texts told;
+    };
+    for (const Case& c : {Case{kPrinterGeneric, false, 0, 1, {"Oak may still print a, which was being sent."}},
+                          {kPrinterGeneric, false, 2, 7, {"Oak may still print page 3 of a, which was being sent."}},
+                          {kPrinterHp, false, 0, 7, {"Oak may still print page 1 of a, which was being sent."}},
+                          {kPrinterGeneric, true, 0, 1, {}}}) {  // an LPR job that isn't accepted yet has no data
+        SCOPED_TRACE(Format("type: %d, LPR: %d, page: %d of %d", c.type, c.lpr, c.page, c.pageCount));
         QTcpServer printer;
         ASSERT_TRUE(printer.listen(QHostAddress::LocalHost));
-        auto item = Item(kPrinterGeneric, std::to_string(printer.serverPort()), {"a"});
+        auto item = Item(c.type, std::to_string(printer.serverPort()), {"a"});
         std::filesystem::resize_file(Path("a"), 64 << 20);  // more than the network takes at once
-        item->device->UseLPR = lpr;
+        item->device->UseLPR = c.lpr;
+        item->files[0]->record->page = c.page;
+        item->files[0]->record->pageCount = c.pageCount;
+        item->files[0]->record->pagesExpanded = 1;
         item->status.cancelled = std::make_shared<std::atomic<bool>>(false);
         const auto sent = std::async(std::launch::async, [&] {
             const ItemWork here(*item);
@@ -161,7 +173,7 @@ TEST_F(Dispatchers, ACancelTellsWhatABusyPrinterMayHave) {
         EXPECT_TRUE(printer.waitForNewConnection(10000) && printer.nextPendingConnection()->waitForReadyRead(10000));
         *item->status.cancelled = true;
         sent.wait();
-        EXPECT_EQ(item->notices.Take(), lpr ? Texts() : Texts{"Oak may still print a, which was being sent."});
+        EXPECT_EQ(item->notices.Take(), c.told);
     }
 }
 
