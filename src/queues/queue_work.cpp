@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "jobs/job_paths.h"
+#include "jobs/job_ticket.h"
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/log_file.h"
@@ -462,22 +463,40 @@ QueueWork::Drawings QueueWork::DrawingsOf(const std::string& path) {
 }
 
 std::optional<QueueWork::Printout> QueueWork::PrintoutOf(const std::string& path) {
+    if (!Is(JobForm::Ticket, path)) return std::nullopt;
+    auto ticket = ReadUnprintedTicket(path);
     CJobDef job;
-    if (!Is(JobForm::Ticket, path) || !ReadTicket(path, job)) return std::nullopt;
-    Printout printout{OptionsForJob({}, *job.settings), {}};
+    if (!ticket || !ReadTicket(path, job)) return std::nullopt;
+    Printout printout{std::move(ticket.Value()), OptionsForJob({}, *job.settings), {}};
     const std::function<void(const JobFileList&)> add = [&](const JobFileList& files) {
         for (const auto& file : files) {
             _tagJobFileInfo& record = printout.files.emplace_back(*file->record);
-            // These change when a job is saved, though it prints the same: the folder if the job was moved, the ids of
-            // files in old jobs, and sizes that are measured anew.
-            for (const std::span<char> field :
-                 {std::span<char>(record.folder), std::span<char>(record.fileId), std::span<char>(record.drawingSize)})
+            // These change when a job is saved, though it prints the same: where the drawings came from if the job was
+            // moved, the ids of files in old jobs, and what is measured anew.
+            for (const std::span<char> field : {std::span<char>(record.sourceFolder), std::span<char>(record.fileId),
+                                                std::span<char>(record.drawingSize)})
                 WriteField(field, "");
+            record.bitsPerPixel = 0;
             add(file->overlays);
         }
     };
     add(job.files);
     return printout;
+}
+
+bool QueueWork::WasChanged(const std::string& path, Printout before) {
+    std::optional<Printout> now = PrintoutOf(path);
+    if (!now || now->ticket == before.ticket) return false;  // whatever became of its drawings
+    // A job that was saved elsewhere names its drawings anew when it is saved here.
+    JobFileFinder finder(FolderOfFile(path));
+    for (Printout* const printout : {&before, &*now})
+        for (_tagJobFileInfo& record : printout->files) {
+            std::string folder = ReadField(record.folder), name = ReadField(record.name);
+            finder.Find(folder, name);
+            WriteField(record.folder, FolderOfFile(JoinPath({folder, name})));  // some end with a separator
+            WriteField(record.name, name);
+        }
+    return now->delivery != before.delivery || now->files != before.files;
 }
 
 void QueueWork::Work(const Waiting& job) {
@@ -604,7 +623,7 @@ void QueueWork::Finish(const std::string& path, bool success, const std::string&
         EndedJob job;
         job.path = path;
         if (m_journal.Compare(path) != FileNow::Anew) {
-            if (const auto now = PrintoutOf(path); success && read && now && *now != *read) {
+            if (success && read && WasChanged(path, *read)) {
                 told += (told.empty() ? "" : "\n") + std::string(kChanged);
                 Notice(kChanged);
                 Notice(m_journal.End(path, JobStage::Printed, told));
@@ -668,7 +687,8 @@ Status QueueWork::SetStatus(const std::string& path, int status) {
         m_waiting.erase(waits);
     }
     // A job that is pending is sent when the queue is opened again.
-    const Status noted = status == kJobPending ? m_journal.End(path, JobStage::Next) : m_journal.End(path, JobStage::Taken);
+    const Status noted =
+        status == kJobPending ? m_journal.End(path, JobStage::Next) : m_journal.End(path, JobStage::Taken);
     ShowJob(path);
     return noted;
 }

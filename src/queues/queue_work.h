@@ -86,9 +86,9 @@ private:
     };
     /// What a ticket wants printed. The rest of it changes whenever the job window saves it.
     struct Printout {
+        std::string ticket;  // all of it, as if nobody had printed it yet
         QueueOptions delivery;
         std::vector<_tagJobFileInfo> files;
-        bool operator==(const Printout&) const = default;
     };
     using Drawings = std::map<std::string, FileVersion>;
     struct Open {
@@ -98,6 +98,7 @@ private:
     };
     static Drawings DrawingsOf(const std::string& path);
     static std::optional<Printout> PrintoutOf(const std::string& path);
+    static bool WasChanged(const std::string& path, Printout before);
     explicit QueueWork(const CQueueInfo& queue);
 
     void OnMessage(WindowMessage& message);

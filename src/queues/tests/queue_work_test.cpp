@@ -530,8 +530,12 @@ TEST_F(QueueWorks, WhatWasChangedTooLateIsToldWithTheJob) {
         // As the job window does whenever it saves a job that was moved, or measures its drawings anew.
         const std::string here = fs::path(path).parent_path();
         WriteField(job.appInfo->ticketFolder, here);
-        WriteField(job.files[0]->record->folder, here);
-        WriteField(job.files[0]->record->drawingSize, "24x36");
+        _tagJobFileInfo& file = *job.files[0]->record;
+        WriteField(file.folder, here);
+        WriteField(file.sourceFolder, here);
+        WriteField(file.name, "a.tif");
+        WriteField(file.drawingSize, "24x36");
+        file.bitsPerPixel = 24;
         WriteField(job.settings->jobNumber, "a");
         change(job);
         EXPECT_TRUE(CJobTicketArchiveSave(path).WriteJob(job));
@@ -544,10 +548,19 @@ TEST_F(QueueWorks, WhatWasChangedTooLateIsToldWithTheJob) {
         {"drawing", [](CJobDef& job) { job.files.push_back(std::make_unique<CJobFileDef>(*job.files[0])); }, true},
         {"copies", [](CJobDef& job) { job.files[0]->record->copies = 2; }, true},
         {"sets", [](CJobDef& job) { job.settings->copies = 3; }, true},
+        {"namesake",
+         [this](CJobDef& job) {
+             WriteField(job.files[0]->record->folder, fs::path(Put(root / "next/a.tif", "II")).parent_path().string());
+         },
+         true},
         {"saved", [](CJobDef&) {}, false},
         {"notes", [](CJobDef& job) { WriteField(job.settings->notes, "call first"); }, false},
+        {"drawing_gone", nullptr, false},
     };
-    for (const auto& one : cases) PutTicket(folder / one.name / "a.pjt");
+    for (const auto& one : cases) {
+        Put(folder / one.name / "a.tif", "II");
+        PutTicket(folder / one.name / "a.pjt", kJobPending, "A.TIF");
+    }
     queue.options.deleteJob = true;
     Station station(queue);
     station.holds = true;
@@ -560,7 +573,10 @@ TEST_F(QueueWorks, WhatWasChangedTooLateIsToldWithTheJob) {
         return station.held.size() == std::size(cases) &&
                areAll([&](const std::string& name, bool) { return StatusOf(name) == kJobReceived; });
     }));
-    for (const auto& one : cases) save(folder / one.name / "a.pjt", one.change);
+    for (const auto& one : cases) {
+        if (one.change) save(folder / one.name / "a.pjt", one.change);
+        else fs::remove(folder / one.name / "a.tif");
+    }
     station.Print();
     // What was changed stays, to be submitted again.
     EXPECT_TRUE(Until([&] {
