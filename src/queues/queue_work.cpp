@@ -4,7 +4,6 @@
 #include <thread>
 
 #include "jobs/job_paths.h"
-#include "jobs/job_ticket.h"
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/log_file.h"
@@ -179,8 +178,7 @@ void QueueWork::Stop() {
     m_waiting.clear();
     m_later.clear();
     m_packages.clear();
-    m_named.clear();
-    m_shown.clear();
+    m_known = {};
     m_reader->ClearList();
     m_reader.reset();
     m_handler.reset();
@@ -265,7 +263,7 @@ void QueueWork::OnMessage(WindowMessage& message) {
     switch (message.number) {
         case WM_QUEUE_NEWJOB:
             if (!text || !m_station) break;
-            if (IsReplaced(*text))
+            if (m_known.Came(*text, FindEarlier(*text)))
                 Tell(*text +
                      ": this job came again while the first one waited for the printer. What that was to print "
                      "may have been replaced: look whether all has come out.");
@@ -357,21 +355,13 @@ void QueueWork::OnGone(const std::string& path) {
     if (const int row = m_list->FindRow(path); row >= 0) m_list->DeleteRow(row);
 }
 
-/// Whether the job that came took the place of one that waits for its turn, or of its drawings.
-bool QueueWork::IsReplaced(const std::string& path) {
-    const bool isBehind = m_arrived.contains(path);  // an earlier one waits, too, until the first has been sent
+/// Where the job is that came before this one under its name.
+KnownJobs::Earlier QueueWork::FindEarlier(const std::string& path) {
+    using Earlier = KnownJobs::Earlier;
+    if (m_arrived.contains(path)) return Earlier::Arrived;
     const auto first = m_journal.ResultOf(path);
-    const bool isAnew = first && first->stage == JobStage::Waiting && m_journal.Compare(path) == FileNow::Anew;
-    if (!Is(JobForm::List, path)) return isAnew && !isBehind && m_shown[path] != VersionOf(path);
-    Drawings now = DrawingsOf(path);
-    const auto [named, isUnknown] = m_named.try_emplace(path);
-    const Drawings before = std::exchange(named->second, now);
-    if (!isBehind && !isAnew) return false;
-    // Programs write a list in several steps or touch it again. A list that was read still prints what it named then.
-    const bool isRead = !isBehind && IsOpen(path);
-    return isUnknown || std::ranges::any_of(before, [&](const auto& drawing) {
-               return (isRead ? VersionOf(drawing.first) : now[drawing.first]) != drawing.second;
-           });
+    if (!first || first->stage != JobStage::Waiting || m_journal.Compare(path) != FileNow::Anew) return Earlier::None;
+    return IsOpen(path) ? Earlier::Read : Earlier::Waiting;
 }
 
 void QueueWork::LookAgain() {
@@ -452,51 +442,6 @@ bool QueueWork::IsWanted(const Waiting& job) {
     const auto ours = m_journal.Resend(path);
     if (!ours) Tell(ours.Failure().text);
     return ours && ours.Value();
-}
-
-QueueWork::Drawings QueueWork::DrawingsOf(const std::string& path) {
-    Drawings drawings;
-    if (!Is(JobForm::List, path)) return drawings;
-    if (const auto listed = KindOfJobFile(path).drawings(path))
-        for (const std::string& drawing : listed.Value().all) drawings[drawing] = VersionOf(drawing);
-    return drawings;
-}
-
-std::optional<QueueWork::Printout> QueueWork::PrintoutOf(const std::string& path) {
-    if (!Is(JobForm::Ticket, path)) return std::nullopt;
-    auto ticket = ReadUnprintedTicket(path);
-    CJobDef job;
-    if (!ticket || !ReadTicket(path, job)) return std::nullopt;
-    Printout printout{std::move(ticket.Value()), OptionsForJob({}, *job.settings), {}};
-    const std::function<void(const JobFileList&)> add = [&](const JobFileList& files) {
-        for (const auto& file : files) {
-            _tagJobFileInfo& record = printout.files.emplace_back(*file->record);
-            // These change when a job is saved, though it prints the same: where the drawings came from if the job was
-            // moved, the ids of files in old jobs, and what is measured anew.
-            for (const std::span<char> field : {std::span<char>(record.sourceFolder), std::span<char>(record.fileId),
-                                                std::span<char>(record.drawingSize)})
-                WriteField(field, "");
-            record.bitsPerPixel = 0;
-            add(file->overlays);
-        }
-    };
-    add(job.files);
-    return printout;
-}
-
-bool QueueWork::WasChanged(const std::string& path, Printout before) {
-    std::optional<Printout> now = PrintoutOf(path);
-    if (!now || now->ticket == before.ticket) return false;  // whatever became of its drawings
-    // A job that was saved elsewhere names its drawings anew when it is saved here.
-    JobFileFinder finder(FolderOfFile(path));
-    for (Printout* const printout : {&before, &*now})
-        for (_tagJobFileInfo& record : printout->files) {
-            std::string folder = ReadField(record.folder), name = ReadField(record.name);
-            finder.Find(folder, name);
-            WriteField(record.folder, FolderOfFile(JoinPath({folder, name})));  // some end with a separator
-            WriteField(record.name, name);
-        }
-    return now->delivery != before.delivery || now->files != before.files;
 }
 
 void QueueWork::Work(const Waiting& job) {
@@ -651,10 +596,7 @@ void QueueWork::OnFiled(const std::string& path, bool success, const std::string
         } else if (!success && FileExists(path)) {
             m_reader->ShowJob(FailedRow(path, told.empty() ? "The job could not be sent." : told));
         }
-        if (success && !m_arrived.contains(path)) {  // else the next one of its name is compared with it
-            m_named.erase(path);
-            m_shown.erase(path);
-        }
+        if (success && !m_arrived.contains(path)) m_known.Ended(path);  // else the next one is compared with it
         if (!m_arrived.empty()) ClaimArrivals();
     }
 }
@@ -663,7 +605,7 @@ void QueueWork::OnFiled(const std::string& path, bool success, const std::string
 
 void QueueWork::ShowJob(const std::string& path) {
     if (!m_station) return;
-    m_shown[path] = VersionOf(path);
+    m_known.Shown(path);
     auto content = ReadQueueJob(path);
     const auto result = m_journal.ResultOf(path);
     if (content && result) TakeResult(*content, *result, m_journal);

@@ -13,6 +13,7 @@
 
 #include "queues/background_work.h"
 #include "queues/job_completion.h"
+#include "queues/known_jobs.h"
 #include "queues/queue_handler.h"
 #include "queues/queue_info.h"
 #include "queues/queue_job_reader.h"
@@ -84,21 +85,11 @@ private:
         std::string path;
         SendCause cause;
     };
-    /// What a ticket wants printed. The rest of it changes whenever the job window saves it.
-    struct Printout {
-        std::string ticket;  // all of it, as if nobody had printed it yet
-        QueueOptions delivery;
-        std::vector<_tagJobFileInfo> files;
-    };
-    using Drawings = std::map<std::string, FileVersion>;
     struct Open {
         std::string note;                  // for QueueJournal::Begin, made when the file was read
         std::optional<Printout> printout;  // what a ticket wanted printed then
         bool begun = false, refused = false;
     };
-    static Drawings DrawingsOf(const std::string& path);
-    static std::optional<Printout> PrintoutOf(const std::string& path);
-    static bool WasChanged(const std::string& path, Printout before);
     explicit QueueWork(const CQueueInfo& queue);
 
     void OnMessage(WindowMessage& message);
@@ -115,7 +106,7 @@ private:
     void OnFiled(const std::string& path, bool success, const std::string& told, const EndedJob& job);
     void OnTrouble(const std::string& path, const std::string& reason);
     void OnGone(const std::string& path);
-    bool IsReplaced(const std::string& path);
+    KnownJobs::Earlier FindEarlier(const std::string& path);
     void LookAgain();
     void Tell(const std::string& text);
     void Close(const std::string& path);
@@ -142,8 +133,7 @@ private:
     std::deque<Waiting> m_waiting;       // ours, and not given to the station yet
     std::vector<Waiting> m_later;        // couldn't be noted
     std::map<std::string, Open> m_open;  // given to the station, until they are filed
-    std::map<std::string, Drawings> m_named;     // the drawings that each list named when it came last
-    std::map<std::string, FileVersion> m_shown;  // jobs that the operator changed here, or that came again
+    KnownJobs m_known;
     struct Retry {
         std::string reason;
         std::chrono::seconds pause;

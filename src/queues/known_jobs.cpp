@@ -1,0 +1,72 @@
+#include "queues/known_jobs.h"
+
+#include <algorithm>
+#include <functional>
+#include <span>
+#include <utility>
+
+#include "jobs/job_paths.h"
+#include "jobs/job_ticket.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "queues/job_file_kinds.h"
+#include "queues/queue_job_reader.h"
+
+bool KnownJobs::Came(const std::string& path, Earlier earlier) {
+    const JobFileKind& kind = KindOfJobFile(path);
+    if (kind.form != JobForm::List) {
+        // One that has just arrived, too, was compared when it came.
+        const bool isTaken = earlier == Earlier::Waiting || earlier == Earlier::Read;
+        return isTaken && m_shown[path] != VersionOf(path);
+    }
+    Drawings now;
+    if (const auto listed = kind.drawings(path))
+        for (const std::string& drawing : listed.Value().all) now[drawing] = VersionOf(drawing);
+    const std::optional<Drawings> before = std::exchange(m_named[path], now);
+    if (earlier == Earlier::None) return false;
+    return !before || std::ranges::any_of(*before, [&](const auto& drawing) {
+        return (earlier == Earlier::Read ? VersionOf(drawing.first) : now[drawing.first]) != drawing.second;
+    });
+}
+
+void KnownJobs::Ended(const std::string& path) {
+    m_named.erase(path);
+    m_shown.erase(path);
+}
+
+std::optional<Printout> PrintoutOf(const std::string& path) {
+    if (KindOfJobFile(path).form != JobForm::Ticket) return std::nullopt;
+    auto ticket = ReadUnprintedTicket(path);
+    CJobDef job;
+    if (!ticket || !ReadTicket(path, job)) return std::nullopt;
+    Printout printout{std::move(ticket.Value()), OptionsForJob({}, *job.settings), {}};
+    const std::function<void(const JobFileList&)> add = [&](const JobFileList& files) {
+        for (const auto& file : files) {
+            _tagJobFileInfo& record = printout.files.emplace_back(*file->record);
+            // These change when a job is saved, though it prints the same: where the drawings came from if the job was
+            // moved, the ids of files in old jobs, and what is measured anew.
+            for (const std::span<char> field : {std::span<char>(record.sourceFolder), std::span<char>(record.fileId),
+                                                std::span<char>(record.drawingSize)})
+                WriteField(field, "");
+            record.bitsPerPixel = 0;
+            add(file->overlays);
+        }
+    };
+    add(job.files);
+    return printout;
+}
+
+bool WasChanged(const std::string& path, Printout before) {
+    std::optional<Printout> now = PrintoutOf(path);
+    if (!now || now->ticket == before.ticket) return false;  // whatever became of its drawings
+    // A job that was saved elsewhere names its drawings anew when it is saved here.
+    JobFileFinder finder(FolderOfFile(path));
+    for (Printout* const printout : {&before, &*now})
+        for (_tagJobFileInfo& record : printout->files) {
+            std::string folder = ReadField(record.folder), name = ReadField(record.name);
+            finder.Find(folder, name);
+            WriteField(record.folder, FolderOfFile(JoinPath({folder, name})));  // some end with a separator
+            WriteField(record.name, name);
+        }
+    return now->delivery != before.delivery || now->files != before.files;
+}

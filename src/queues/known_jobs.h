@@ -1,0 +1,44 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "kits/hotwatch/folder_facts.h"
+#include "queues/queue_options.h"
+#include "records/job_records.h"
+
+/// Tells when a job takes the place of one that still waits under its name. Programs write a list in several steps or
+/// touch it again, and the operator changes tickets: that is no other job.
+class KnownJobs {
+public:
+    /// Where the one before is.
+    enum class Earlier {
+        None,     // there is none, or this is still its file
+        Arrived,  // not taken yet
+        Waiting,  // for its turn
+        Read      // with the station: a list prints what it named then
+    };
+    /// True when this one replaces it, or its drawings.
+    bool Came(const std::string& path, Earlier earlier);
+    /// To the operator: from now on he knows its file, and may have changed it himself.
+    void Shown(const std::string& path) { m_shown[path] = VersionOf(path); }
+    void Ended(const std::string& path);
+
+private:
+    using Drawings = std::map<std::string, FileVersion>;
+    std::map<std::string, std::optional<Drawings>> m_named;  // by each list when it came last
+    std::map<std::string, FileVersion> m_shown;
+};
+
+/// What a ticket wants printed. The rest of it changes whenever the job window saves it.
+struct Printout {
+    std::string ticket;  // all of it, as if nobody had printed it yet
+    QueueOptions delivery;
+    std::vector<_tagJobFileInfo> files;
+};
+/// Nothing for other jobs.
+std::optional<Printout> PrintoutOf(const std::string& path);
+/// Whether the ticket wants something else printed by now.
+bool WasChanged(const std::string& path, Printout before);
