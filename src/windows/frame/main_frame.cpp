@@ -2,7 +2,6 @@
 
 #include <QApplication>
 #include <QCloseEvent>
-#include <QThread>
 #include <QToolBar>
 #include <QVBoxLayout>
 #include <algorithm>
@@ -56,6 +55,10 @@ CDVMainFrame::CDVMainFrame(ApplicationServices& services, FrameParts parts)
         if (!others.empty()) AskOperator(kBoxOk | kBoxWarning, LoadResString(310) + others);
     };
 
+    // Not when this window is closed: a log-out may come while a document shows a dialog or loads a drawing, and that
+    // call has yet to return to it.
+    connect(qApp, &QCoreApplication::aboutToQuit, &m_documents, &CDocTemplateManager::CloseAll);
+
     setStatusBar(m_statusBar);
     m_statusBar->SetPaneTextSafe(0, ResText(kTextReady));
     connect(m_statusBar, &CDVStatusBar::PaneClicked, this, [this](int pane, const QRect& rect) {
@@ -105,9 +108,6 @@ void CDVMainFrame::closeEvent(QCloseEvent* event) {
     SaveLayout();
     m_area->SaveState();
     event->accept();
-    if (QThread::currentThread()->loopLevel() == 0) return m_documents.CloseAll();
-    // A log-out may come while a document shows a dialog or loads a drawing: that call has yet to return to it.
-    connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { m_documents.CloseAll(); });
 }
 
 void CDVMainFrame::BringToFront() {

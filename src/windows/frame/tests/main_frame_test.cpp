@@ -250,7 +250,8 @@ TEST_F(Frame, CancelKeepsEverythingOpen) {
 
     log.clear();
     TestView::answer = true;
-    EXPECT_TRUE(window.close());
+    QTimer::singleShot(0, [&] { EXPECT_TRUE(window.close()); });
+    QApplication::exec();  // the documents end with the program
     EXPECT_EQ(log.filter("ask"), QStringList({"ask /a.pjt", "ask /c.pjt"}));
     EXPECT_EQ(Documents().size(), 0u);
 }
