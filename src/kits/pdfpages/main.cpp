@@ -307,7 +307,7 @@ int main() {
 
     // The threads draw until the program ends; this one listens, so that it ends with the one that asked.
     Orders orders;
-    PageDrawing drawing(start.memory);
+    PageDrawing drawing(start.memory, start.threads);
     std::unique_ptr<Drawer> own;
     for (uint32_t i = 0; i < start.threads; ++i) try {
             std::thread([&] {
