@@ -462,6 +462,32 @@ TEST_F(Pdf, PicturesOfOddDepthsShowTheirGreys) {
     }
 }
 
+/// No memory holds such a page: a picture shows only where no slice needs all of it.
+TEST_F(Pdf, PicturesShowOnPagesOfAnySize) {
+    struct {
+        const char* name;
+        std::string pixels;
+        const char* keys;
+        QRgb left, right;
+    } const cases[] = {{"16 bits", std::string("\x80\x00\xFF\xFF", 4), "/BitsPerComponent 16 /ColorSpace /DeviceGray",
+                        qRgb(128, 128, 128), qRgb(255, 255, 255)},
+                       {"colour key", std::string("\x00\xFF\xFF\xFF\xFF\xFE", 6),
+                        "/BitsPerComponent 8 /ColorSpace /DeviceRGB /Mask [250 255 250 255 250 255]", qRgb(0, 255, 255),
+                        qRgb(255, 0, 0)}};
+    for (const auto& [name, pixels, keys, left, right] : cases) {
+        SCOPED_TRACE(name);
+        const std::string picture = Stream(pixels, Format("/Subtype /Image /Width 2 /Height 1 %s", keys));
+        const auto pdf =
+            PdfDocument::Open(Write("any.pdf", OnePage("1 0 0 rg 0 0 720 720 re f 720 0 0 720 0 0 cm /P Do",
+                                                       "/XObject <</P 5 0 R>>", picture)));
+        ASSERT_TRUE(pdf);
+        const auto drawn = pdf.Value()->Render(0, 10'000, 49'990, 50'000, 20, 20);
+        ASSERT_TRUE(drawn) << drawn.Failure().text;
+        EXPECT_EQ(drawn.Value().pixel(5, 10), left);
+        EXPECT_EQ(drawn.Value().pixel(15, 10), right);
+    }
+}
+
 TEST_F(Pdf, AThinStencilAcrossALargePageShows) {
     const std::string ink = Stream(std::string(1, '\0'), "/Subtype /Image /Width 1 /Height 1 /ImageMask true");
     const auto pdf = PdfDocument::Open(
