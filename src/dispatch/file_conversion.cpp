@@ -32,6 +32,7 @@ namespace {
 constexpr int kTextProcessing = 32974, kBoxMilliseconds = 5000;
 constexpr size_t kShownName = 30;
 constexpr double kPdfBytes = 2.5e8;
+constexpr double kScanShare = 40;        // of a page's part of the file, if that is a scan
 constexpr double kMostColorBytes = 5e8;  // they are drawn in bands
 constexpr double kDrawingShare = 10;     // of the file's size
 
@@ -55,10 +56,12 @@ double BytesFor(const _tagJobFileInfo& record, int resolution) {
     const double dots = double{GetSizeWidth(size)} * GetSizeHeight(size) * dpi * dpi;
     const double sheet = record.colorMode == kJobColorColor ? std::min(dots * 3, kMostColorBytes) : dots / 8 * 3;
     if (!IsDrawing(record.fileType)) return sheet;
-    if (IsPdf(record)) return sheet + kPdfBytes;
     std::error_code missing;
-    const auto bytes = std::filesystem::file_size(GetFilePath(record), missing);
-    return sheet + (missing ? 0 : static_cast<double>(bytes) * kDrawingShare);
+    const auto fileSize = std::filesystem::file_size(GetFilePath(record), missing);
+    const double bytes = missing ? 0 : static_cast<double>(fileSize);
+    if (!IsPdf(record)) return sheet + bytes * kDrawingShare;
+    const double scan = bytes / std::max<int>(record.pageCount, 1) * kScanShare;
+    return sheet + kPdfBytes + std::min(scan, static_cast<double>(MemoryForFiles()));
 }
 
 /// The conversions that run beside the one that is waited for.
