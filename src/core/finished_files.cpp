@@ -54,7 +54,7 @@ FinishedFiles::Answer FinishedFiles::Ask(const std::string& target) {
                                        kBoxMilliseconds, kAnswerIgnore, &isAnswered);
     if (!isAnswered) return Answer::FreeName;
     m_replacesAll = answer == kAnswerIgnore;
-    return answer == kAnswerAbort ? Answer::Stop : Answer::Replace;
+    return m_replacesAll || answer == kAnswerRetry ? Answer::Replace : Answer::Stop;  // closing the question is no yes
 }
 
 Result<std::string> FinishedFiles::Place(const std::string& finished, const std::string& target) {
