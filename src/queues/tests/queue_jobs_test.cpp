@@ -383,3 +383,11 @@ TEST_F(QueueJobs, CountersKeepTheirTwelveBytes) {
     EXPECT_EQ(GetNextJobNumber(file), "00000042");
     EXPECT_EQ(Read(file), std::string("00000042\0fgh", 12));
 }
+
+TEST_F(QueueJobs, AllWhoSendIntoASharedFolderCountOn) {
+    fs::permissions(folder, fs::perms(0770));
+    const std::string file = Put(folder / "Plans.counter", "41");
+    fs::permissions(file, fs::perms(0644));
+    EXPECT_EQ(GetNextJobNumber(file), "00000042");
+    EXPECT_EQ(fs::status(file).permissions(), fs::perms(0664));
+}
