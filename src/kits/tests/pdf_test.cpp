@@ -1072,6 +1072,25 @@ TEST_F(Pdf, DamagedPagesAreTold) {
     }
 }
 
+/// Each page is drawn in one slice, so by a single thread.
+TEST_F(Pdf, NotesThatLackSomethingAreToldWhereTheyPrint) {
+    const std::string letter = "/Subtype /FreeText /DA (/F 9 Tf) /Contents <FEFF4E00> ";  // no font has it
+    const std::pair<std::string, size_t> notes[] = {
+        {"/Subtype /Ink /F 4", 1}, {letter + "/F 4", 1}, {letter + "/F 0", 0}, {"/Subtype /Square /F 4", 0}};
+    for (const auto& [note, count] : notes) {
+        SCOPED_TRACE(note);
+        const auto pdf = PdfDocument::Open(Write(
+            "notes.pdf",
+            MakePdf({"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 72 72]>>",
+                     "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Annots [<</Rect [9 9 60 60] " + note + ">>]>>",
+                     Stream("0 0 9 9 re f")})));
+        Notices notices;
+        const NoticesTo here(&notices);
+        EXPECT_TRUE(pdf && pdf.Value()->Render(0, 72, 0, 0, 72, 72));
+        EXPECT_EQ(notices.Take().size(), count);
+    }
+}
+
 /// What the library complains about though nothing is missing: letters of an unknown collection, a form without fields,
 /// and a picture without the box around it.
 TEST_F(Pdf, SoundPagesAreNotCalledDamaged) {
