@@ -9,6 +9,7 @@
 #include <memory>
 #include <mutex>
 #include <string>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -27,7 +28,8 @@ public:
 private:
     friend class PictureRows;
     friend class MemoryToScale;
-    using Key = std::pair<int, int>;  // number and generation of the object
+    /// The object, bits of a sample, bytes of a row, rows: damaged files use one object as pictures of several kinds.
+    using Key = std::tuple<Ref, int, size_t, int>;
     struct Block {
         std::shared_ptr<uint8_t[]> bytes;  // null: it isn't there
         size_t size = 0;

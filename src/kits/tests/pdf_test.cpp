@@ -633,6 +633,27 @@ TEST_F(Pdf, OnlyAPicturesOwnSoftMaskReplacesThatOfThePage) {
     }
 }
 
+/// First it's a stencil of one bit a pixel, where it lets all of the black picture show, then a soft mask of eight.
+TEST_F(Pdf, APictureMayBeAMaskOfTwoDepths) {
+    const std::string grey = "/Subtype /Image /BitsPerComponent 8 /ColorSpace /DeviceGray /Width ";
+    const auto pdf = PdfDocument::Open(Write(
+        "masks.pdf",
+        MakePdf(
+            {"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 72 72]>>",
+             "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</XObject <</A 5 0 R /B 6 0 R>>>>>>",
+             Stream("q 36 0 0 72 0 0 cm /A Do Q 36 0 0 72 36 0 cm /B Do"),
+             Stream({0}, grey + "1 /Height 1 /Mask 7 0 R"), Stream({0}, grey + "1 /Height 1 /SMask 7 0 R"),
+             Stream(std::string(32, '\0') + std::string(32 * 63, '\x40'), grey + "32 /Height 64 /ImageMask true")})));
+    ASSERT_TRUE(pdf);
+    Notices notices;
+    const NoticesTo here(&notices);
+    const auto drawn = pdf.Value()->Render(0, 72, 0, 0, 72, 72);
+    ASSERT_TRUE(drawn);
+    EXPECT_EQ(qGray(drawn.Value().pixel(18, 10)), 0);
+    EXPECT_EQ(qGray(drawn.Value().pixel(54, 60)), 191);
+    EXPECT_EQ(notices.Take(), std::vector<std::string>());
+}
+
 /// The group is narrower than the page, and its place differs from slice to slice.
 TEST_F(Pdf, GroupsMixWithThePageBelowThem) {
     const auto pdf = PdfDocument::Open(
