@@ -1155,9 +1155,12 @@ TEST_F(Pdf, HowMuchAPixelCoversIsNotTakenForAColour) {
                                                       "/SMaskInData %d",
                                                       masked)))));
         ASSERT_TRUE(pdf);
+        Notices notices;
+        const NoticesTo here(&notices);
         const auto drawn = pdf.Value()->Render(0, 4, 0, 0, 40, 40);
         ASSERT_TRUE(drawn);
         for (const int x : {5, 15, 25, 35}) EXPECT_EQ(qGray(drawn.Value().pixel(x, 20)), 100) << x;
+        EXPECT_EQ(notices.Take().size(), masked == 0 ? 0u : 1u);  // the ground doesn't show through
     }
 }
 
