@@ -16,6 +16,11 @@ std::span<const uint8_t> Bytes(std::string_view data) {
 
 }  // namespace
 
+int RasterSize(int64_t told) {
+    constexpr int kLongestPlot = 1 << 20;  // 22 m at 1200 dots per inch
+    return static_cast<int>(told > kLongestPlot ? kMostPixels : std::max<int64_t>(told, 0));
+}
+
 void RtlRasterGraphics::Reset() {
     cursor = {};
     logicalOperation = 252;
@@ -60,13 +65,16 @@ RasterFormat RtlRasterGraphics::Format() const {
 void RtlRasterGraphics::RtlBeginRow(size_t position) {
     m_active = true;
     if (m_buffer.IsOpen()) return;
-    if (m_state.sourceWidth > 0 && m_state.sourceHeight > 0) {
+    // The height of a long page may be announced for several rasters, one below the other: their rows are counted.
+    if (m_state.sourceWidth > 0 && m_state.sourceHeight > 0 && (m_measured || m_state.sourceHeight <= kMostPixels)) {
         m_firstRow.reset();
         std::vector<RasterColour> palette = m_state.colours.palette;
         const RasterFormat format = Format();
         if (!m_state.paletteInstalled && RasterBitsPerPixel(format) == 1) palette = {{255, 255, 255}, {0, 0, 0}};
         // Without a buffer the rows are only counted, and the drawing goes on behind them.
-        const Status made = CreateRasterBuffer(m_buffer, format, m_state.sourceWidth, m_state.sourceHeight, palette, 1);
+        const int firstRows = m_pageHeight > 0 ? m_state.sourceHeight : 1;  // counted ones all come
+        const Status made =
+            CreateRasterBuffer(m_buffer, format, m_state.sourceWidth, m_state.sourceHeight, palette, firstRows);
         if (!made) m_context.unread = "its raster can't be read: " + made.Failure().text;
     } else if (!m_firstRow && !m_measured) {
         m_firstRow = position;
@@ -129,12 +137,13 @@ std::optional<size_t> RtlRasterGraphics::RtlEndRaster() {
         m_firstRow.reset();
         m_seedReset = true;
         compression = m_firstCompression;
-        const auto rows = static_cast<int>(std::min<int64_t>(m_row, kMostPixels));
+        const auto rows = static_cast<int>(Rows());
         const uint64_t width = PixelsOfRow(Format(), m_largestRow);
         m_plane = 0, m_row = 0, m_largestRow = 0;
-        if (rows > 0 && width > 0) {
+        if (m_state.sourceHeight > kMostPixels) m_pageHeight = m_state.sourceHeight;
+        if (rows > 0 && (width > 0 || m_pageHeight > 0)) {
             m_measured = true;
-            if (m_state.sourceHeight < 1) m_state.sourceHeight = rows;
+            if (m_state.sourceHeight < 1 || m_pageHeight > 0) m_state.sourceHeight = rows;
             if (m_state.sourceWidth < 1) {
                 m_state.sourceWidth = static_cast<int>(std::min<uint64_t>(width, kMostPixels));
                 m_measuredWidth = true;
@@ -155,7 +164,8 @@ std::optional<size_t> RtlRasterGraphics::RtlEndRaster() {
 
 void RtlRasterGraphics::Forget() {
     if (m_measuredWidth || (m_pclMode == 1 && !scaleMode)) m_state.sourceWidth = -1;
-    if (m_measured || !scaleMode) m_state.sourceHeight = -1;
+    if (m_measured || !scaleMode) m_state.sourceHeight = scaleMode ? m_pageHeight : -1;
+    m_pageHeight = -1;
     if (!scaleMode) m_state.destinationWidth = m_state.destinationHeight = -1;
     m_active = m_measured = m_measuredWidth = scaleMode = false;
     m_seedReset = true;
@@ -169,13 +179,13 @@ double RtlRasterGraphics::DotsOfRow() const {
 }
 
 int64_t RtlRasterGraphics::Rows() const {
-    return std::min<int64_t>(m_row, m_state.sourceHeight < 0 ? kMostPixels : m_state.sourceHeight);
+    return m_state.sourceHeight < 1 ? RasterSize(m_row) : std::min<int64_t>(m_row, m_state.sourceHeight);
 }
 
 double RtlRasterGraphics::DestinationHeight() const {
-    return m_state.sourceHeight > 0
-               ? double(m_state.destinationHeight) * static_cast<double>(Rows()) / m_state.sourceHeight
-               : m_state.destinationHeight;
+    const int page = std::max(m_pageHeight, m_state.sourceHeight);
+    return page > 0 ? double(m_state.destinationHeight) * static_cast<double>(Rows()) / page
+                    : m_state.destinationHeight;
 }
 
 int RtlRasterGraphics::ImageHeight() const {

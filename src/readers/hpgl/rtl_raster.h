@@ -4,6 +4,10 @@
 
 #include "readers/hpgl/context.h"
 
+/// A size in pixels or decipoints that a drawing tells of its raster. The language ends at 65535, but long plots go on;
+/// a number beyond every plot counts as 65535.
+int RasterSize(int64_t told);
+
 /// Raster graphics of one section: takes the transfers, and puts the finished image on the page. A raster whose size
 /// isn't known beforehand is gone through twice: first only measured, then decoded into a buffer of the right size.
 class RtlRasterGraphics {
@@ -60,6 +64,7 @@ private:
     bool m_active = false, m_seedReset = true, m_colours = false;
     bool m_measured = false;          // the second time; the first row isn't looked for again
     bool m_measuredWidth = false;
+    int m_pageHeight = -1;            // announced for a long page; sourceHeight is then that of this raster
     int64_t m_row = 0;
     int m_plane = 0;
     uint32_t m_largestRow = 0;

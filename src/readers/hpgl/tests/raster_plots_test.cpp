@@ -135,6 +135,8 @@ TEST(RasterGraphics, RowsBecomeAnImage) {
              Case{"announced", "\033*r8s2T\033*r1A\033*b1W\xF0\033*b1W\x0F\033*rC", "11110000 00001111"},
              {"not announced", "\033*r1A\033*b1W\xF0\033*b1W\x0F\033*rC", "11110000 00001111"},
              {"more rows than announced", "\033*r8s1T\033*r1A\033*b1W\xF0\033*b1W\x0F\033*rC", "11110000"},
+             {"the next one announced before its end", "\033*r8s1T\033*r1A\033*b1W\xF0\033*r9T\033*b1W\x0F\033*rC",
+              "11110000"},
              {"ended by the next language", "\033*r1A\033*b1W\xF0\033%0BPU", "11110000"},
              {"ended by the file", "\033*r1A\033*b1W\xF0", "11110000"},
              {"a cut row is left out", "\033*r1A\033*b1W\xF0\033*b9W\x0F", "11110000"},
@@ -193,14 +195,49 @@ TEST(RasterGraphics, ImagesLieWhereTheCursorIs) {
     EXPECT_NEAR(AsImage(first->next)->destination.y1, 1016, 0.01);
 }
 
+TEST(RasterGraphics, LongOnesAreWhole) {
+    struct Case {
+        const char* name;
+        std::string text;
+        int width, height;
+        PlotPoint end;
+    };
+    using namespace std::string_literals;
+    const std::string rows = "\033*r1A\033*b1W\xF0\033*b69998y1W\xF0\033*rC", row = "\033*r3A\033*b1W\xF0\033*rC";
+    for (const Case& c : {
+             Case{"announced", "\033*r8s70000T" + rows, 8, 70000, {32, 280000}},
+             {"not announced", rows, 8, 70000, {32, 280000}},
+             {"in one transfer", "\033*r8s70000T\033*r1A\033*b5m10W\0\0\1\xF0\5\xFF\xFF\5\x11\x70\033*rC"s, 8, 70000,
+              {32, 280000}},
+             {"across", "\033*r70000s1T" + row, 70000, 1, {280000, 4}},
+             {"into a given size", "\033*t72000h144000V\033*r8s1T" + row, 8, 1, {101600, 203200}},
+             {"into a size that can't be", "\033*t72000h9999999V\033*r8s1T" + row, 8, 1, {101600, 92477}},
+         }) {
+        const HpglDrawing drawing("\033%0A\033*t254R" + c.text);
+        const PlotImageNode* const node = FirstImage(drawing);
+        ASSERT_TRUE(node) << c.name;
+        EXPECT_EQ(std::pair(node->image->width, node->image->height), std::pair(c.width, c.height)) << c.name;
+        EXPECT_EQ(node->image->bits[0], 0xF0) << c.name;  // the last row
+        EXPECT_NEAR(node->destination.x2, c.end.x, 2) << c.name;
+        EXPECT_NEAR(node->destination.y2, c.end.y, 2) << c.name;
+    }
+    EXPECT_EQ(HpglDrawing("\033%0A\033*r600000s70000T" + rows).Failure(),
+              "test.plt: its raster can't be read: The raster is too large.");
+}
+
 TEST(RasterGraphics, BandsFollowOneAnotherUnderOneAnnouncedHeight) {
-    const std::string band = "\033*r3A\033*b1W\xF0\033*b1W\x0F\033*rC";
+    const std::string band = "\033*r3A\033*b1W\xF0\033*b1W\x0F\033*rC", blank = "\033*r3A\033*b0W\033*b0W\033*rC";
     struct Case {
         std::string start;
         float height;  // of a band of two rows
     };
-    for (const Case& c : {Case{"\033*r8s60000T", 8}, {"\033*t72h7200V\033*r8s20T", 1016}}) {
-        const HpglDrawing drawing("\033%0A\033*t254R" + c.start + band + band + band);
+    using namespace std::string_literals;
+    for (const Case& c : {Case{"\033*r8s60000T", 8},
+                          {"\033*t72h7200V\033*r8s20T", 1016},
+                          {"\033*t72h720000V\033*r8s127000T", 16},
+                          // Such a page would be too large for one raster.
+                          {"\033*v6W\0\3\0\x08\x08\x08\033*r21600s99000T"s, 8}}) {
+        const HpglDrawing drawing("\033%0A\033*t254R" + c.start + band + blank + band);
         float top = 0;
         int bands = 0;
         for (_tagPlotNode* node = drawing.Plot().GetPage(0)->firstNode; node;
