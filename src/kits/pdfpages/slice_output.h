@@ -29,6 +29,9 @@
 // - Type 3 letters. `endType3Char` comes only after a `beginType3Char` that answered false. A letter may be drawn on a
 //   bitmap of greys, and the library takes over a bitmap's kind of colours only when a group ends on it.
 //     LettersThatArePicturesShow
+// - Large letters. `doUpdateFont` sizes a font by the matrix that holds at that moment, but a letter's outline comes in
+//   the units of the text. The library strokes and clips by that outline, and fills by a picture of the letter.
+//     LargeLettersLookAsSmallOnes
 // - One bit a pixel. Each colour, opacity and blend mode is told by an `update…` before anything is drawn with it, and
 //   the library's least line width overrides its rule for thin lines (TrueLineWidth).
 //     DotsAndGreysShowTheSame, LinesKeepTheirWidthWhateverTheScaleOfTheContent
@@ -116,6 +119,11 @@ private:
     /// Makes the library take over the present bitmap's kind of colours, by an empty group. After a letter with a group
     /// it would else go on with greys on a page in colours.
     void TakeBitmapsColours(GfxState* state);
+
+    /// The library leaves out letters whose font is larger than 20 inches, and each thread keeps room for several
+    /// pictures of a letter in each font. So large letters get a smaller font, of which only the outlines are used.
+    /// False for all others.
+    bool TakeSmallFont(GfxState* state);
 
     /// Turns pixels of a picture into those of the bitmap.
     using WriteColours = std::function<void(uint8_t* pixels, int count, uint8_t* to)>;

@@ -1015,6 +1015,35 @@ TEST_F(Pdf, LettersThatArePicturesShow) {
     }
 }
 
+/// An inch of a letter at 200 dpi, and the same ten times as large at 20 dpi: its font has 21 inches.
+TEST_F(Pdf, LargeLettersLookAsSmallOnes) {
+    constexpr int kSide = 200;
+    const std::string resources =
+        "/Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>>>> /ColorSpace <</None [/Separation /None "
+        "/DeviceGray <</FunctionType 2 /Domain [0 1] /N 1>>]>>";
+    for (const char* const way :
+         {"0 Tr", "1 Tr", "2 Tr", "4 Tr", "6 Tr", "7 Tr", "/None cs 1 scn", "/None CS 1 SCN 2 Tr", "0 Tz 40 0 Td"}) {
+        SCOPED_TRACE(way);
+        QImage drawn[2];
+        for (const int scale : {1, 10}) {
+            const auto pdf = PdfDocument::Open(
+                Write("letter.pdf", OnePage(Format("%d 0 0 %d 0 0 cm 1 0 0 rg 3 w BT %s /F 150 Tf -20 -30 Td (R) Tj ET "
+                                                   "0 0 1 rg 0 40 72 9 re f",
+                                                   scale, scale, way),
+                                            resources)));
+            ASSERT_TRUE(pdf);
+            const auto part =
+                pdf.Value()->Render(0, kSide / scale, 0, 10 * kSide / scale - kSide, kSide, kSide, {.smooth = false});
+            ASSERT_TRUE(part) << part.Failure().text;
+            drawn[scale / 10] = part.Value();
+        }
+        int different = 0;
+        for (int y = 0; y < kSide; ++y)
+            for (int x = 0; x < kSide; ++x) different += !IsAround(drawn[1], drawn[0], x, y, 0);
+        EXPECT_LE(different, 20);
+    }
+}
+
 /// Notes and layers can be for the screen or for paper only.
 TEST_F(Pdf, PagesAreDrawnAsTheyPrint) {
     const auto note = [](int flags, int left) {
