@@ -6,6 +6,8 @@
 #include "devices/sending.h"
 #include "dispatch/sheet_record.h"
 #include "jobs/chosen_pens.h"
+#include "jobs/file_record.h"
+#include "kits/pictures.h"
 #include "platform/text.h"
 #include "records/job_values.h"
 #include "render/writers/color_print_options.h"
@@ -37,6 +39,15 @@ bool IsLeftAsItIs(const CJobFileDef& file) {
     return plain == record;
 }
 
+/// The printer would take the dots per inch that we don't.
+bool IsSizedByPrinter(const _tagJobFileInfo& record) {
+    if (record.fileType != kFileTiff && record.fileType != kFileCals) return false;
+    const auto scan = PictureReader::Open(GetFilePath(record));
+    if (!scan) return false;
+    const PictureInfo& info = scan.Value()->Info();
+    return info.xDpi > 0 && !AreUsableDpi(info.xDpi, info.yDpi);
+}
+
 }  // namespace
 
 bool IsDrawingsOwnSize(const _tagJobFileInfo& record) {
@@ -55,7 +66,7 @@ bool PassesThrough(const CDispatchInfo& item, const CJobFileDef& file) {
                              language - kPrinterLanguages < static_cast<ptrdiff_t>(kPageWideLanguages);
     const bool hasColours = record.printType == kJobLargeColor || record.printType == kJobSmallColor;
     const bool isWanted = item.target.passthru || (drawsItself && (record.colorMode == kJobColorColor || !hasColours));
-    return isWanted && IsLeftAsItIs(file) &&
+    return isWanted && IsLeftAsItIs(file) && !IsSizedByPrinter(record) &&
            !(record.colorMode == kJobColorColor &&
              ChangeColors(CColorPrintOptions::Load(GetColorSetPath(&item.settings, nullptr), ReadField(record.fileId))));
 }

@@ -53,10 +53,6 @@ JobFileType ClassifyFirst(const std::string& extension) {
     return extension == "PSF" ? kFileStamp : extension == "PJT" ? kFileJob : kFileUnknown;
 }
 
-int16_t UsableResolution(double dpi) {
-    return dpi >= 2 && dpi <= 1200 ? static_cast<int16_t>(std::lround(dpi)) : int16_t{kDefaultResolution};
-}
-
 bool IsLength(double inches) { return inches > 0 && inches < 10'000; }
 
 void SetInches(tagFileCheckInfo& info, double width, double height) {
@@ -144,8 +140,9 @@ void CFileChecker::MeasureRaster(tagFileCheckInfo& info) const {
     const auto set = [&info](double width, double height, double xDpi, double yDpi) {
         info.width = width;
         info.height = height;
-        info.xResolution = UsableResolution(xDpi);
-        info.yResolution = UsableResolution(yDpi);
+        if (!AreUsableDpi(xDpi, yDpi)) return;
+        info.xResolution = static_cast<int16_t>(std::lround(xDpi));
+        info.yResolution = static_cast<int16_t>(std::lround(yDpi));
     };
     if (const auto opened = PictureReader::Open(info.path, info.pageIndex)) {
         const PictureInfo& picture = opened.Value()->Info();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <memory>
@@ -20,6 +21,10 @@ struct PictureInfo {
     int orientation = 1;             // as in TIFF: 1 upright, 6 and 8 turned by a quarter
     int pages = 1;
 };
+
+/// Whether a picture is printed at the size that these tell. Film and photo scans tell thousands, but aren't wanted as
+/// small as their film.
+inline bool AreUsableDpi(double x, double y) { return std::min(x, y) >= 2 && std::max(x, y) < 1200.5; }
 
 /// What a reader makes of the stored colours.
 struct ColourFacts {

@@ -85,6 +85,7 @@ TEST_F(FilePreparation, AFilePassesThroughWhenItsRowAsksForNothing) {
                           {"with a copy of them", with("copy/default.ppn"), true},
                           {"with pens, which a scan has none of", with("wide.ppn"), true},
                           {"darker", with("dark.ppn"), false},
+                          {"as small as a film", [](auto& f) { WriteField(f.record->name, "film.tif"); }, false},
                           {"in its colours", [](auto& f) { f.record->colorMode = kJobColorColor; }, true},
                           {"in others",
                            [](auto& f) {
@@ -100,6 +101,7 @@ TEST_F(FilePreparation, AFilePassesThroughWhenItsRowAsksForNothing) {
                            false}};
     ASSERT_TRUE(CColorPrintOptions::Save(Path("job.clrset"), "wide", {.outType = kColorAdobeRgb}));
     const std::string scan = SaveScan("scan.tif");
+    SaveScan("film.tif", 2400);
     for (const bool wanted : {true, false}) {  // by the operator, or by the controller of a PageWide printer
         const CDeviceInfo oak = Printer("Oak", wanted ? kPrinterGeneric : kPrinterHpPageWide);
         for (const Case& c : cases) {

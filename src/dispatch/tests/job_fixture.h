@@ -43,9 +43,9 @@ protected:
                       Format("trailer <</Size %d /Root 1 0 R>>\n%%%%EOF\n", pages * 2 + 3));
     }
     /// Black, 2 x 1 inches.
-    std::string SaveScan(const std::string& name) const {
+    std::string SaveScan(const std::string& name, uint32_t dpi = 200) const {
         Folder(".");
-        auto tiff = std::move(TiffWriter::Create(Path(name), {.width = 400, .height = 200, .compression = 1, .dpi = 200,
+        auto tiff = std::move(TiffWriter::Create(Path(name), {.width = 400, .height = 200, .compression = 1, .dpi = dpi,
                                                               .rowsPerStrip = 1}).Value());
         for (int y = 0; y < 200; ++y) EXPECT_TRUE(tiff->WriteStrip(std::vector<uint8_t>(50, 0xFF)));
         EXPECT_TRUE(tiff->Finish());

@@ -60,11 +60,12 @@ std::string InterPlot(float x1, float y1, float x2, float y2) {
     return file;
 }
 
-std::string Picture(const TempFolder& folder, const char* format, int width, int height) {
+std::string Picture(const TempFolder& folder, const char* format, int width, int height, int dpi = 200) {
     QImage image(width, height, QImage::Format_RGB32);
     image.fill(Qt::white);
-    image.setDotsPerMeterX(7874);  // 200 dpi
-    image.setDotsPerMeterY(7874);
+    const int dotsPerMetre = static_cast<int>(std::ceil(dpi / 0.0254));
+    image.setDotsPerMeterX(dotsPerMetre);
+    image.setDotsPerMeterY(dotsPerMetre);
     const std::string path = folder.In("picture.tmp");
     EXPECT_TRUE(image.save(QString::fromStdString(path), format));
     return ReadWholeFile(path).Value();
@@ -141,6 +142,8 @@ TEST(FileChecker, ClassAndSizeInInches) {
              {"late.dat", std::string(2048, ' ') + "rpelcnt:004000,002000", kFileUnknown, 42, 30},
              {"photo.jpeg", Picture(folder, "JPG", 800, 600), kFilePicture, 4, 3},
              {"photo.jpg", Picture(folder, "PNG", 800, 600), kFilePicture, 4, 3},
+             {"fine.png", Picture(folder, "PNG", 1200, 600, 1200), kFilePicture, 1, 0.5},
+             {"film.png", Picture(folder, "PNG", 1200, 600, 2400), kFilePicture, 3, 1.5},
              {"bitmap.x", Picture(folder, "BMP", 800, 600), kFilePicture, 4, 3},
              {"photo.jp2", "\0\0\0\x0CjP  \r\nIN PU\x1B%0B"s, kFileUnknown, 42, 30},
              {"photo.webp", "RIFF\x10\0\0\0WEBPVP8 IN PU\x1B%0B"s, kFileUnknown, 42, 30},

@@ -124,6 +124,7 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     } else {
         picture = LoadRasterImage(path, record.page,
                                   {.resolution = stored,
+                                   .drawing = DrawingOf(record),
                                    .halftone = file.penSet->rasterDither,
                                    .keepTones = KeepsTones(*file.penSet, penSetPath, (options.drawings & 2) != 0)});
     }

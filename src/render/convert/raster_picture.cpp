@@ -11,6 +11,7 @@
 #include "drawing/targets/mirror_bitmap.h"
 #include "jobs/chosen_pens.h"
 #include "jobs/file_checker.h"
+#include "jobs/file_sizes.h"
 #include "kits/pictures.h"
 #include "platform/files.h"
 #include "platform/parallel.h"
@@ -21,7 +22,6 @@
 
 namespace {
 
-constexpr double kLeastDpi = 2, kMostDpi = 20000;
 constexpr int kRowsAtOnce = 64;
 constexpr int kLastDither = kDitherCluster;  // halftones above are plain black and white
 
@@ -108,10 +108,11 @@ public:
     }
 
     SheetSize Size() const override {
-        const bool told =
-            m_info.xDpi >= kLeastDpi && m_info.yDpi >= kLeastDpi && m_info.xDpi <= kMostDpi && m_info.yDpi <= kMostDpi;
-        return {static_cast<float>(m_info.width / (told ? m_info.xDpi : m_options.resolution.cx)),
-                static_cast<float>(m_info.height / (told ? m_info.yDpi : m_options.resolution.cy))};
+        const auto sizeAt = [this](double xDpi, double yDpi) {
+            return SheetSize{static_cast<float>(m_info.width / xDpi), static_cast<float>(m_info.height / yDpi)};
+        };
+        const bool isTold = AreUsableDpi(m_info.xDpi, m_info.yDpi) || IsLaidOutAt(sizeAt(m_info.xDpi, m_info.yDpi));
+        return isTold ? sizeAt(m_info.xDpi, m_info.yDpi) : sizeAt(m_options.resolution.cx, m_options.resolution.cy);
     }
     IntSize Pixels() const override { return Stored(); }
     int BitsPerPixel() const override { return m_info.bitsPerPixel; }
@@ -134,6 +135,11 @@ public:
     }
 
 private:
+    /// Earlier versions showed a film scan as small as its film: jobs that were laid out so keep their zoom.
+    bool IsLaidOutAt(SheetSize size) const {
+        if (Upright().SwapsSides()) size = size.Turned();
+        return IsSame({size.width, size.height}, m_options.drawing);
+    }
     /// Rows can be read once, from the first on.
     Status Reopen() {
         if (m_scaler) m_reader.reset();

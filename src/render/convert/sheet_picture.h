@@ -5,6 +5,7 @@
 
 #include "drawing/pen_set.h"
 #include "drawing/stamps/stamp_state.h"
+#include "jobs/file_sizes.h"
 #include "platform/gdi/bitmap.h"
 #include "platform/result.h"
 #include "readers/core/vector_file.h"
@@ -63,6 +64,7 @@ Result<std::unique_ptr<SheetPicture>> LoadVectorFile(const std::string& path, in
 
 struct RasterOptions {
     IntSize resolution{400, 400};  // of files without a usable one
+    Sides drawing = {};            // as the job knows it; empty without a job
     int halftone = 1;
     bool keepTones = false;        // reduced one-bit pictures keep their greys
     bool keepInMemory = false;     // for pictures that are drawn again and again

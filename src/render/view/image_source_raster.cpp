@@ -24,7 +24,10 @@ Result<std::unique_ptr<SheetPicture>> CImageSourceRaster::Open() {
     const _tagJobFileInfo* const record = m_pJobFile ? m_pJobFile->record.get() : nullptr;
     const auto told = [](int dpi) { return dpi < 1 ? kInternalResolution : dpi; };
     RasterOptions options;
-    if (record) options.resolution = {told(record->resolutionX), told(record->resolutionY)};
+    if (record) {
+        options.resolution = {told(record->resolutionX), told(record->resolutionY)};
+        options.drawing = DrawingOf(*record);
+    }
     options.halftone = m_penSet.rasterDither;
     options.keepTones = KeepsTones(m_penSet, m_strPenSetPath, CSettingsManager().GetRasterScalingOption() != 0);
     options.keepInMemory = true;

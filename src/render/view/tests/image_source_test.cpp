@@ -92,15 +92,25 @@ TEST_F(ImageSourceTest, PartsAreCutFromOnePicture) {
 }
 
 TEST_F(ImageSourceTest, ResolutionsAreThoseOfTheFile) {
-    struct Case { SheetTest::Scan scan; IntSize pixels; SheetSize inches; };
+    struct Case { SheetTest::Scan scan; IntSize pixels; SheetSize inches; const char* laidOutAs = ""; };
     for (const Case& c :
          {Case{{.xDpi = 200, .yDpi = 100, .width = 400, .height = 300}, {400, 300}, {2, 3}},
           {{.xDpi = 1, .yDpi = 1, .width = 400, .height = 200}, {400, 200}, {1, 0.5f}},
           {{.xDpi = 0, .yDpi = 200, .width = 400, .height = 200}, {400, 200}, {1, 0.5f}},
+          {{.xDpi = 2400, .yDpi = 2400, .width = 400, .height = 200}, {400, 200}, {1, 0.5f}},
+          {{.orientation = 6, .xDpi = 2400, .yDpi = 1200, .width = 400, .height = 200}, {200, 400}, {0.5f, 1}},
+          {{.orientation = 6, .xDpi = 2000, .yDpi = 2000, .width = 400, .height = 200},
+           {200, 400},
+           {0.1f, 0.2f},
+           "0.10x0.20"},
           {{.orientation = 4, .xDpi = 100, .yDpi = 100, .width = 400, .height = 200}, {400, 200}, {4, 2}},
           {{.orientation = 8, .xDpi = 200, .yDpi = 100, .width = 400, .height = 300}, {300, 400}, {3, 2}}}) {
         SCOPED_TRACE(testing::Message() << c.scan.xDpi << " dpi, orientation " << c.scan.orientation);
         const auto source = CImageSourceFactory::CreateImageSource(SaveScan(c.scan), kFileTiff);
+        CJobFileDef file;
+        file.record = std::make_unique<_tagJobFileInfo>();
+        WriteField(file.record->drawingSize, c.laidOutAs);
+        source->m_pJobFile = &file;
         ASSERT_TRUE(source->Load());
         EXPECT_EQ(source->GetImageSize(), c.pixels);
         EXPECT_FLOAT_EQ(source->GetPageSize().width, c.inches.width);
