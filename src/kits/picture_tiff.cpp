@@ -64,6 +64,7 @@ public:
         if (!m_tiff) return Damaged();
         m_info.pages = std::max<int>(1, static_cast<int>(TIFFNumberOfDirectories(m_tiff.get())));
         if (page >= m_info.pages) return Error{m_source->name + ": there is no such page."};
+        if (page == 0) m_info.pages = PagesBeforeCopies(m_info.pages);
         if (!TIFFSetDirectory(m_tiff.get(), static_cast<tdir_t>(page))) return Damaged();
         ReadFacts();
         if (m_info.width == 0 || m_info.height == 0 || m_info.width > kMaxPictureSide ||
@@ -122,10 +123,29 @@ private:
         return TIFFGetFieldDefaulted(m_tiff.get(), tag, &value) ? value : missing;
     }
 
+    /// Maps bring smaller copies and masks of themselves, which lie behind the pages. In files of many pages finding
+    /// them takes as long as opening.
+    int PagesBeforeCopies(int pictures) {
+        constexpr uint32_t kCopy = FILETYPE_REDUCEDIMAGE | FILETYPE_MASK;
+        const auto kind = [this] { return Field<uint32_t>(TIFFTAG_SUBFILETYPE, 0) & kCopy; };
+        if (pictures == 1 || kind() != 0) return pictures;  // some programs mark all pages so
+        if (!TIFFSetDirectory(m_tiff.get(), static_cast<tdir_t>(pictures - 1)) || kind() == 0) return pictures;
+        int pages = 0;
+        uint64_t largest = 0;
+        for (int i = 0; i < pictures; ++i) {
+            if ((i == 0 ? TIFFSetDirectory(m_tiff.get(), 0) : TIFFReadDirectory(m_tiff.get())) != 1) return pictures;
+            const uint64_t dots =
+                uint64_t{Field<uint32_t>(TIFFTAG_IMAGEWIDTH, 0)} * Field<uint32_t>(TIFFTAG_IMAGELENGTH, 0);
+            const bool isCopy = kind() == FILETYPE_REDUCEDIMAGE ? dots < largest : kind() != 0;
+            if (!isCopy) pages = i + 1;
+            largest = std::max(largest, dots);
+        }
+        return pages;
+    }
+
     void ReadFacts() {
         m_info.width = Field<uint32_t>(TIFFTAG_IMAGEWIDTH, 0);
         m_info.height = Field<uint32_t>(TIFFTAG_IMAGELENGTH, 0);
-        m_info.isThumbnail = (Field<uint32_t>(TIFFTAG_SUBFILETYPE, 0) & FILETYPE_REDUCEDIMAGE) != 0;
         m_bits = Field<uint16_t>(TIFFTAG_BITSPERSAMPLE, 1);
         m_samples = std::max<uint16_t>(1, Field<uint16_t>(TIFFTAG_SAMPLESPERPIXEL, 1));
         m_compression = Field<uint16_t>(TIFFTAG_COMPRESSION, COMPRESSION_NONE);

@@ -17,9 +17,8 @@ struct PictureInfo {
     double xDpi = 0, yDpi = 0;       // 0 when the file does not tell
     int bitsPerPixel = 0;            // of the rows that ReadRow gives: 1, 8 or 24
     int storedBitsPerPixel = 0;      // in the file: 8 for a palette of 256 colours, 32 with transparency
-    bool isThumbnail = false;        // a small copy of another picture of the file
     int orientation = 1;             // as in TIFF: 1 upright, 6 and 8 turned by a quarter
-    int pages = 1;
+    int pages = 1;                   // the first page counts none of the smaller copies that follow the last one
 };
 
 /// Whether a picture is printed at the size that these tell. Film and photo scans tell thousands, but aren't wanted as

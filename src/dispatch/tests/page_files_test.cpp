@@ -28,7 +28,9 @@ protected:
         if (name != "thumbnail.tif" || pages < 2) return Path(name);
         std::string bytes = ReadWholeFile(Path(name)).Value();
         const std::string_view subfileType("\xFE\0\4\0\1\0\0\0", 8);
-        bytes.at(bytes.rfind(subfileType) + subfileType.size()) = 1;  // the last picture is a reduced one
+        const size_t type = bytes.rfind(subfileType) + subfileType.size(), height = type + 24;
+        bytes.at(type) = 1;  // the last picture is a reduced one
+        bytes.at(height) = 100;
         return Save(name, bytes);
     }
     void TearDown() override { CSettingsManager().SetDWFUsePaperSettings(false); }

@@ -177,6 +177,32 @@ TEST_F(Pictures, OneBitTiffsOfAllKindsGiveTheSameRows) {
     }
 }
 
+TEST_F(Pictures, SmallerCopiesAndMasksBehindThePagesAreNone) {
+    struct Stored { uint32_t kind, width; };
+    struct Case { const char* name; std::vector<Stored> pictures; int pages; };
+    for (const Case& c : {Case{"a map", {{0, 32}, {1, 16}, {1, 8}}, 1},
+                          {"a map with a mask", {{0, 32}, {4, 32}, {1, 16}, {5, 16}}, 1},
+                          {"two maps", {{0, 16}, {0, 32}, {1, 8}, {1, 16}}, 2},
+                          {"all called reduced", {{1, 32}, {1, 16}, {1, 32}, {1, 16}}, 4},
+                          {"called reduced, but as large", {{0, 32}, {1, 32}}, 2}}) {
+        SCOPED_TRACE(c.name);
+        TIFF* tiff = TIFFOpen(Path("map.tif").c_str(), "w");
+        for (const Stored& picture : c.pictures) {
+            TIFFSetField(tiff, TIFFTAG_SUBFILETYPE, picture.kind);
+            TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, picture.width);
+            TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 1);
+            TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISWHITE);
+            TIFFWriteScanline(tiff, std::array<uint8_t, 4>().data(), 0);
+            TIFFWriteDirectory(tiff);
+        }
+        TIFFClose(tiff);
+        EXPECT_EQ(PictureReader::Open(Path("map.tif")).Value()->Info().pages, c.pages);
+        // Jobs of earlier versions may have a row for each.
+        const int last = static_cast<int>(c.pictures.size()) - 1;
+        EXPECT_EQ(PictureReader::Open(Path("map.tif"), last).Value()->Info().width, c.pictures.back().width);
+    }
+}
+
 /// What Qt wrote is compared pixel by pixel with what came back.
 TEST_F(Pictures, FormatsOfPhotosAndScreens) {
     QImage color(61, 23, QImage::Format_RGB32);
