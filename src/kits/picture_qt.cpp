@@ -44,6 +44,9 @@ public:
     const PictureInfo& Info() const override { return m_info; }
 
     Status Start(int page) {
+        // Once: it holds for the whole program. A scan of A0 takes more than Qt allows by itself.
+        [[maybe_unused]] static const bool isAllowed =
+            (QImageReader::setAllocationLimit(static_cast<int>(kMaxPictureBuffer >> 20)), true);
         if (m_source->bytes.empty()) {
             m_file.open(m_source->file.get(), QIODevice::ReadOnly);
             m_reader.setDevice(&m_file);
@@ -69,7 +72,7 @@ public:
         const bool vague = kind == "gif" || kind == "ico";
         if (!size.isValid() || format == QImage::Format_Invalid || vague) {
             if (const Status read = Read(); !read) return read;
-            SetFormat(m_image.format(), m_image.size());
+            SetFormat(m_image.depth() > 8 ? QImage::Format_RGB888 : m_image.format(), m_image.size());
         } else {
             SetFormat(format, size);
         }
@@ -82,7 +85,7 @@ public:
         if (m_image.isNull()) {
             if (const Status read = Read(); !read) return read;
             const QSize announced(static_cast<int>(m_info.width), static_cast<int>(m_info.height));
-            if (m_image.size() != announced || m_image.depth() != m_info.bitsPerPixel) {
+            if (m_image.size() != announced || std::min(m_image.depth(), 24) != m_info.bitsPerPixel) {
                 m_image = {};
                 return Error{m_source->name + ": the picture isn't the one that its header tells of."};
             }
@@ -95,8 +98,11 @@ public:
             for (size_t x = 0; x < width; ++x)
                 if (((in[x / 8] >> (7 - x % 8) & 1) == 0) == zeroIsBlack)
                     row[x / 8] |= static_cast<uint8_t>(0x80 >> x % 8);
-        } else {
+        } else if (m_info.bitsPerPixel == 8) {
             std::memcpy(row.data(), in, RowBytes());
+        } else {
+            for (size_t x = 0; x < width; ++x)  // it lies as blue, green, red and opacity
+                for (size_t c = 0; c < 3; ++c) row[3 * x + c] = OnWhite(in[4 * x + 2 - c], in[4 * x + 3]);
         }
         return {};
     }
@@ -122,20 +128,9 @@ private:
             m_image = std::move(image).convertToFormat(QImage::Format_Mono);
             return {};
         }
-        if (image.format() == QImage::Format_Grayscale8) {
-            m_image = std::move(image);
-            return {};
-        }
-        if (image.hasAlphaChannel()) {
-            image = std::move(image).convertToFormat(QImage::Format_RGBA8888);
-            for (int y = 0; y < image.height(); ++y) {
-                uint8_t* pixel = image.scanLine(y);
-                for (int x = 0; x < image.width(); ++x, pixel += 4)
-                    for (int c = 0; c < 3; ++c) pixel[c] = OnWhite(pixel[c], pixel[3]);
-            }
-            image.reinterpretAsFormat(QImage::Format_RGBX8888);
-        }
-        m_image = std::move(image).convertToFormat(QImage::Format_RGB888);
+        // Colours stay as they were decoded: large pictures have no room for a second copy.
+        const auto colours = image.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32;
+        m_image = image.format() == QImage::Format_Grayscale8 ? image : std::move(image).convertToFormat(colours);
         return {};
     }
 

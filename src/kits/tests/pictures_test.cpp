@@ -371,6 +371,13 @@ std::string MakeGif() {
     return gif + std::string("\1\x81\0;", 4);
 }
 
+TEST_F(Pictures, AGifMayBeAsLargeAsAScan) {
+    const std::string gif = MakeGif().replace(6, 4, "\0\x20\0\x18", 4);  // 8192 x 6144 pixels
+    const auto picture = PictureReader::OpenBytes(gif);
+    ASSERT_TRUE(picture) << picture.Failure().text;
+    EXPECT_EQ(picture.Value()->Info().height, 6144u);
+}
+
 /// Grey noise of 32 rows of blocks.
 std::string MakeNoisyJpeg(bool progressive, int restartRows) {
     jpeg_compress_struct jpeg{};
