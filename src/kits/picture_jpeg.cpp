@@ -136,6 +136,11 @@ private:
         jpeg_read_header(&m_jpeg, TRUE);
         m_info.width = m_jpeg.image_width;
         m_info.height = m_jpeg.image_height;
+        if (jpeg_has_multiple_scans(&m_jpeg))
+            for (int i = 0; i < m_jpeg.num_components; ++i) {
+                const jpeg_component_info& part = m_jpeg.comp_info[i];
+                m_info.heldBytes += uint64_t{part.width_in_blocks} * part.height_in_blocks * sizeof(JBLOCK);
+            }
         m_info.storedBitsPerPixel = m_jpeg.num_components * 8;
         m_info.bitsPerPixel = m_jpeg.num_components == 1 ? 8 : 24;
         m_jpeg.out_color_space = m_jpeg.num_components == 1   ? JCS_GRAYSCALE

@@ -113,6 +113,7 @@ private:
     void SetFormat(QImage::Format format, QSize size) {
         m_info.width = static_cast<uint32_t>(size.width());
         m_info.height = static_cast<uint32_t>(size.height());
+        m_info.heldBytes = uint64_t{m_info.width} * m_info.height * sizeof(QRgb);
         m_info.storedBitsPerPixel = QImage::toPixelFormat(format).bitsPerPixel();
         m_info.bitsPerPixel = format == QImage::Format_Mono || format == QImage::Format_MonoLSB ? 1
                               : format == QImage::Format_Grayscale8                             ? 8

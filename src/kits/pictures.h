@@ -18,6 +18,7 @@ struct PictureInfo {
     int bitsPerPixel = 0;            // of the rows that ReadRow gives: 1, 8 or 24
     int storedBitsPerPixel = 0;      // in the file: 8 for a palette of 256 colours, 32 with transparency
     int orientation = 1;             // as in TIFF: 1 upright, 6 and 8 turned by a quarter
+    uint64_t heldBytes = 0;          // lie in memory all the time while the picture is read
     int pages = 1;                   // the first page counts none of the smaller copies that follow the last one
 };
 

@@ -1,6 +1,9 @@
 #include "dispatch/file_preparation.h"
 
+#include <QImageWriter>
+
 #include "core/settings.h"
+#include "dispatch/file_conversion.h"
 #include "dispatch/page_files.h"
 #include "dispatch/tests/job_fixture.h"
 #include "drawing/pen_set.h"
@@ -118,6 +121,18 @@ TEST_F(FilePreparation, AFilePassesThroughWhenItsRowAsksForNothing) {
             EXPECT_EQ(item->notices.Take().size(), wanted && !c.passes);
         }
     }
+}
+
+TEST_F(FilePreparation, PicturesThatLieInMemoryWholeCountWithTheirSheets) {
+    QImage photo(1000, 1000, QImage::Format_RGB32);
+    photo.fill(Qt::red);
+    const auto bytesFor = [&](const std::string& name, bool inPasses) {
+        QImageWriter writer(QString::fromStdString(Path(name)));
+        writer.setProgressiveScanWrite(inPasses);
+        EXPECT_TRUE(writer.write(photo));
+        return BytesToConvert(*JobOf(kDispatchToFile, nullptr, {Path(name)}));
+    };
+    EXPECT_GE(bytesFor("passes.jpg", true) - bytesFor("rows.jpg", false), 3e6);
 }
 
 TEST_F(FilePreparation, DamagedPagesAreToldWithTheirJob) {
