@@ -22,6 +22,7 @@
 #include "jobs/ps_convertor.h"
 #include "jobs/single_pages.h"
 #include "jobs/size_texts.h"
+#include "kits/pictures.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
 #include "platform/notice.h"
@@ -98,11 +99,13 @@ std::string OtherPages(const std::set<int>& printed, int count) {
     return text;
 }
 
-/// Nothing tells it of a TIFF file. A PDF file without its end mark may still open, as it was saved some time before.
+/// Earlier versions counted the smaller copies in a TIFF file as pages: it is whole if the last one is still there. A
+/// PDF file without its end mark may still open, as it was saved some time before.
 bool MayBeTorn(const _tagJobFileInfo& record) {
-    if (!IsPdf(record)) return record.fileType == kFileTiff;
+    const std::string path = GetFilePath(record);
+    if (!IsPdf(record)) return record.fileType == kFileTiff && !PictureReader::Open(path, record.pageCount - 1);
     constexpr std::streamoff kEndSize = 32;  // the mark and some blank lines
-    std::ifstream file(GetFilePath(record), std::ios::binary);
+    std::ifstream file(path, std::ios::binary);
     std::string end(kEndSize, '\0');
     file.seekg(-kEndSize, std::ios::end).read(end.data(), kEndSize);
     while (!end.empty() && static_cast<uint8_t>(end.back()) <= ' ') end.pop_back();

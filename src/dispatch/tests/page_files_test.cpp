@@ -77,6 +77,7 @@ TEST_F(PageFiles, AFileIsPrintedAndBilledWithThePagesThatItHasNow) {
                           {"a.tif", 3, 2, "failed"},
                           {"thumbnail.tif", 1, 2, "1 1"},
                           {"thumbnail.tif", 1, 3, "2 2"},
+                          {"thumbnail.tif", 3, 2, "1 1"},
                           {"a.dwf", 2, 3, "3 3"},
                           {"a.pdf", 3, 5, "1 5", {}, kPassed},
                           {"a.pdf", 3, 2, "1 2", {}, kPassed},
