@@ -140,7 +140,8 @@ bool PdfDrawer::LearnTime(int page, const PdfPagesAnswer& answer) {
 void PdfDrawer::TellDamage(int page, std::string_view damage) {
     if (damage.empty() || !m_damaged.insert(page).second) return;
     TraceLog("%s, page %d: %.*s", m_path.c_str(), page + 1, static_cast<int>(damage.size()), damage.data());
-    Notice(Format("%s: page %d is damaged. Parts of it may be missing or wrong.", m_path.c_str(), page + 1));
+    Notice(Format("%s: page %d %s. Parts of it may be missing or wrong.", m_path.c_str(), page + 1,
+                  damage == kPdfLacksMemory ? "needs more memory than there is" : "is damaged"));
 }
 
 Status PdfDrawer::DrawSlices(const PdfArea& part, const PdfRenderOptions& options,

@@ -41,6 +41,8 @@ struct PdfPagesAnswer {
     char damage[100];       // why something may be missing, ended by a zero; else empty
 };
 
+constexpr const char* kPdfLacksMemory = "There isn't memory for all of it";  // as `damage`
+
 inline size_t PdfRowBytes(PdfPixels pixels, int width) {
     const size_t count = static_cast<size_t>(width);
     return pixels == PdfPixels::Dots ? (count + 7) / 8 : pixels == PdfPixels::Greys ? count : 4 * count;
