@@ -59,7 +59,8 @@ private:
 /// MemoryToScale lives, there is memory for that: the threads take turns with large pictures.
 class MemoryToScale {
 public:
-    /// Throws std::bad_alloc where there's too little for this one alone.
+    /// Throws std::bad_alloc where there's too little for this one alone. One that the library can't scale at all counts
+    /// as damage of the page.
     MemoryToScale(PictureStore& store, double bytes);
     ~MemoryToScale();
     MemoryToScale(const MemoryToScale&) = delete;
