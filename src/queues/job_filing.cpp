@@ -89,6 +89,7 @@ Status CopyOrMoveFolder(const std::string& from, const std::string& to, bool mov
 
 /// False also when nobody can tell, as on a share that is away.
 bool JobFiling::HasOwnFolder(const std::string& jobFile) const {
+    if (!m_stays.empty()) return false;
     const fs::path folder = fs::path(jobFile).parent_path();
     std::error_code failed;
     if (fs::equivalent(folder, m_folder, failed) || failed || !IsBelowFolder(m_folder, folder)) return false;
@@ -131,6 +132,7 @@ Result<std::vector<std::string>> JobFiling::FilesOf(const std::string& jobFile, 
         std::erase_if(drawings, [&](const std::string& file) { return needed.Value().contains(file); });
     }
     drawings.push_back(jobFile);
+    std::erase_if(drawings, [&](const std::string& file) { return m_stays.contains(file); });
     return drawings;
 }
 
@@ -162,7 +164,8 @@ Status JobFiling::MoveTo(const std::string& jobFile, const std::string& folder, 
     // What others need stays here as well.
     std::set<std::string> whole(files.Value().begin(), files.Value().end());
     for (const std::string& drawing : own.Value().drawings)
-        if (FileExists(drawing)) whole.insert(drawing);
+        if (FileExists(drawing) && !m_stays.contains(drawing)) whole.insert(drawing);
+    if (whole.empty()) return {};
     const Status moved = AppearWhole(to, [&](const std::string& hidden) -> Status {
         for (const std::string& file : whole) {
             const std::string target = JoinPath({hidden, file.substr(from.size() + 1)});

@@ -16,7 +16,9 @@ Status CopyOrMoveFolder(const std::string& from, const std::string& to, bool mov
 /// drawings; those that other jobs there name stay for them. For one thread at a time.
 class JobFiling {
 public:
-    explicit JobFiling(std::string queueFolder) : m_folder(std::move(queueFolder)) {}
+    /// What is to stay isn't taken, whoever names it.
+    explicit JobFiling(std::string queueFolder, std::set<std::string> stays = {})
+        : m_folder(std::move(queueFolder)), m_stays(std::move(stays)) {}
     Status Remove(const std::string& jobFile);
     /// Into a new folder of that name.
     Status MoveTo(const std::string& jobFile, const std::string& folder, const std::string& name);
@@ -31,5 +33,6 @@ private:
         std::vector<std::string> files;
     };
     const std::string m_folder;
+    const std::set<std::string> m_stays;
     std::map<std::string, Named> m_named;  // what the jobs of a common folder name
 };

@@ -1,6 +1,7 @@
 #include "queues/known_jobs.h"
 
 #include <algorithm>
+#include <fstream>
 #include <functional>
 #include <span>
 #include <utility>
@@ -10,7 +11,30 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/job_file_kinds.h"
+#include "queues/own_files.h"
 #include "queues/queue_job_reader.h"
+
+namespace {
+
+std::vector<std::string> FindDrawings(const std::string& jobFile) {
+    auto own = FindOwnFiles(jobFile);
+    if (!own) return {};
+    std::erase_if(own.Value().drawings, [](const std::string& file) { return KindOfJobFile(file).HoldsStatus(); });
+    return std::move(own.Value().drawings);
+}
+
+size_t SignOf(const std::string& path, const std::atomic<bool>& isOver = false) {
+    std::ifstream file(path, std::ios::binary);
+    std::string block(1 << 20, '\0');
+    size_t sign = 0;
+    while (file && !isOver) {
+        file.read(block.data(), static_cast<std::streamsize>(block.size()));
+        sign = sign * 31 + std::hash<std::string_view>()({block.data(), static_cast<size_t>(file.gcount())});
+    }
+    return sign;
+}
+
+}  // namespace
 
 bool KnownJobs::Came(const std::string& path, Earlier earlier) {
     const JobFileKind& kind = KindOfJobFile(path);
@@ -69,4 +93,34 @@ bool WasChanged(const std::string& path, Printout before) {
             WriteField(record.name, name);
         }
     return now->delivery != before.delivery || now->files != before.files;
+}
+
+OwnDrawings::OwnDrawings(const std::string& jobFile) : m_jobFile(jobFile) {
+    for (const std::string& file : FindDrawings(jobFile)) m_drawings[file].version = VersionOf(file);
+}
+
+void OwnDrawings::Read() {
+    const std::lock_guard lock(m_reading);
+    for (auto& [path, drawing] : m_drawings) {
+        const size_t sign = SignOf(path, m_isOver);
+        if (m_isOver) return;
+        if (VersionOf(path) == drawing.version) drawing.sign = sign;
+    }
+}
+
+OwnDrawings::New OwnDrawings::FindNew() {
+    m_isOver = true;
+    const std::lock_guard lock(m_reading);
+    New found;
+    for (const std::string& path : FindDrawings(m_jobFile)) {
+        const FileVersion now = VersionOf(path);
+        if (now.size < 0) continue;
+        if (const auto before = m_drawings.find(path); before != m_drawings.end()) {
+            const auto& [version, sign] = before->second;
+            if (now == version || (sign && sign == SignOf(path))) continue;
+            found.replaced += (found.replaced.empty() ? "" : ", ") + GetFilePart(path, FilePart::Name);
+        }
+        found.files.insert(path);
+    }
+    return found;
 }

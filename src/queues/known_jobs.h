@@ -1,7 +1,10 @@
 #pragma once
 
+#include <atomic>
 #include <map>
+#include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -42,3 +45,27 @@ struct Printout {
 std::optional<Printout> PrintoutOf(const std::string& path);
 /// Whether the ticket wants something else printed by now.
 bool WasChanged(const std::string& path, Printout before);
+
+/// What lies in a job's own folder for it, drawings, pen sets and the like, as it is when this is made.
+class OwnDrawings {
+public:
+    explicit OwnDrawings(const std::string& jobFile);
+    /// Slow, and ends when FindNew is called. One that is copied there again has another date, and may be the same.
+    void Read();
+
+    struct New {
+        std::set<std::string> files;  // that were replaced since, or came later
+        std::string replaced;         // the names of the former
+    };
+    New FindNew();
+
+private:
+    struct Drawing {
+        FileVersion version;
+        std::optional<size_t> sign = {};  // of its bytes
+    };
+    const std::string m_jobFile;
+    std::mutex m_reading;
+    std::atomic<bool> m_isOver = false;
+    std::map<std::string, Drawing> m_drawings;
+};

@@ -86,8 +86,9 @@ private:
         SendCause cause;
     };
     struct Open {
-        std::string note;                  // for QueueJournal::Begin, made when the file was read
-        std::optional<Printout> printout;  // what a ticket wanted printed then
+        std::string note;                       // for QueueJournal::Begin, made when the file was read
+        std::optional<Printout> printout;       // what a ticket wanted printed then
+        std::shared_ptr<OwnDrawings> drawings;  // as they were then
         bool begun = false, refused = false;
     };
     explicit QueueWork(const CQueueInfo& queue);
@@ -121,7 +122,7 @@ private:
     static constexpr size_t kLanes = 4;
     std::array<BackgroundWork, kLanes> m_background;
     std::vector<JobFiling> m_filing;  // one for each
-    BackgroundWork m_unpacking;
+    BackgroundWork m_unpacking, m_reading;
 
     IQueueStation* m_station = nullptr;  // null once stopped
     IQueueJobList* m_list = nullptr;

@@ -95,17 +95,22 @@ TEST_F(QueueWorks, AListIsShownAsLongAsItNeedsTheOperator) {
     fs::remove(QueueJournal::FileOf(folder));
     ASSERT_TRUE(Station(queue).Start());
     int number = 0;
-    for (const auto& [type, leaves] : {std::pair(kQueueDirect, false),
-                                       {kQueueDirect, true},  // without a printer
-                                       {kQueueAcknowledge, false}}) {
-        queue.descriptor.type = type;
+    enum class First { Fails, HasNoPrinter, IsCorrected, IsAcknowledged };
+    for (const First first : {First::Fails, First::HasNoPrinter, First::IsCorrected, First::IsAcknowledged}) {
+        queue.descriptor.type = first == First::IsAcknowledged ? kQueueAcknowledge : kQueueDirect;
         const std::string name = Format("list%d.txt", ++number), list = Put(folder / name, "a.plt");
-        const std::string waiting = name + (type == kQueueDirect && !leaves ? " Error\n" : " Received\n");
+        const std::string waiting = name + (first == First::Fails ? " Error\n" : " Received\n");
         {
             Station station(queue);
-            station.fails = true;
-            station.leaves = leaves;
+            station.fails = first == First::Fails;
+            station.leaves = first == First::HasNoPrinter;
+            station.holds = first == First::IsCorrected;
             ASSERT_TRUE(station.Start());
+            if (station.holds) {
+                ASSERT_TRUE(Until([&] { return !station.held.empty(); }));
+                Put(folder / "a.plt", "IN;PU;");
+                station.Print();
+            }
             EXPECT_TRUE(Until([&] { return station.Rows() == waiting; })) << station.Rows();
         }
         Station next(queue);
@@ -553,7 +558,9 @@ TEST_F(QueueWorks, WhatWasChangedTooLateIsToldWithTheJob) {
              WriteField(job.files[0]->record->folder, fs::path(Put(root / "next/a.tif", "II")).parent_path().string());
          },
          true},
-        {"saved", [](CJobDef&) {}, false},
+        {"corrected", [this](CJobDef&) { Put(folder / "corrected/a.tif", "MM"); }, true},
+        {"saved", [this](CJobDef&) { fs::last_write_time(folder / "saved/a.tif", fs::file_time_type::clock::now()); },
+         false},
         {"notes", [](CJobDef& job) { WriteField(job.settings->notes, "call first"); }, false},
         {"drawing_gone", nullptr, false},
     };
@@ -573,6 +580,7 @@ TEST_F(QueueWorks, WhatWasChangedTooLateIsToldWithTheJob) {
         return station.held.size() == std::size(cases) &&
                areAll([&](const std::string& name, bool) { return StatusOf(name) == kJobReceived; });
     }));
+    Wait(500ms);  // the drawings are read
     for (const auto& one : cases) {
         if (one.change) save(folder / one.name / "a.pjt", one.change);
         else fs::remove(folder / one.name / "a.tif");
@@ -584,12 +592,33 @@ TEST_F(QueueWorks, WhatWasChangedTooLateIsToldWithTheJob) {
             return isTold ? StatusOf(name) == kJobPrinted : !fs::exists(folder / name);
         });
     }));
+    EXPECT_EQ(station.told.find("corrected"), std::string::npos) << "the next job's drawings may come first";
     station.work->Stop();
     ASSERT_TRUE(station.Start());
     for (const auto& one : cases) {
         const int row = station.list.FindRow(folder / one.name / "a.pjt");
         const std::string reason = row < 0 ? "" : station.list.GetRow(row).cells[kQueueReason];
-        EXPECT_EQ(reason.find("came out as it was before") != reason.npos, one.isTold) << one.name << ": " << reason;
+        EXPECT_EQ(reason.find("ubmit it again") != reason.npos, one.isTold) << one.name << ": " << reason;
+    }
+}
+
+TEST_F(QueueWorks, WhatComesWhileAnOptionsFileIsPrintedIsForTheNextOne) {
+    queue.options.deleteJob = true;
+    for (const auto& [next, left] : {std::pair("c.plt", "c.plt"), std::pair("a.plt", "a.plt job.ini")}) {
+        for (const char* name : {"a.plt", "b.plt"}) Put(folder / name, "IN;");
+        const std::string job = Put(folder / "job.ini", "[JOB]\n");
+        Station station(queue);
+        station.holds = true;
+        ASSERT_TRUE(station.Start());
+        ASSERT_TRUE(Until([&] { return !station.held.empty(); }));
+        Put(folder / next, "IN;PU;");
+        station.Print();
+        ASSERT_TRUE(Until([&] { return !station.work->IsOpen(job); }));
+        std::string files;
+        for (const char* name : {"a.plt", "b.plt", "c.plt", "job.ini"})
+            if (fs::exists(folder / name)) files += (files.empty() ? "" : " ") + std::string(name);
+        EXPECT_EQ(files, left);
+        fs::remove(folder / next);
     }
 }
 
