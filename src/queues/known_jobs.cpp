@@ -1,6 +1,7 @@
 #include "queues/known_jobs.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <fstream>
 #include <functional>
 #include <span>
@@ -24,6 +25,8 @@ std::vector<std::string> FindDrawings(const std::string& jobFile) {
 }
 
 size_t SignOf(const std::string& path, const std::atomic<bool>& isOver = false) {
+    std::error_code failed;
+    if (!std::filesystem::is_regular_file(path, failed)) return 0;  // a pipe would hold the reader for ever
     std::ifstream file(path, std::ios::binary);
     std::string block(1 << 20, '\0');
     size_t sign = 0;
@@ -117,7 +120,7 @@ OwnDrawings::New OwnDrawings::FindNew() {
         if (now.size < 0) continue;
         if (const auto before = m_drawings.find(path); before != m_drawings.end()) {
             const auto& [version, sign] = before->second;
-            if (now == version || (sign && sign == SignOf(path))) continue;
+            if (now == version || (now.size == version.size && sign && sign == SignOf(path))) continue;
             found.replaced += (found.replaced.empty() ? "" : ", ") + GetFilePart(path, FilePart::Name);
         }
         found.files.insert(path);

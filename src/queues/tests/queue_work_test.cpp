@@ -1,5 +1,7 @@
 #include "queues/queue_work.h"
 
+#include <sys/stat.h>
+
 #include <QCoreApplication>
 #include <QProcess>
 #include <csignal>
@@ -600,6 +602,14 @@ TEST_F(QueueWorks, WhatWasChangedTooLateIsToldWithTheJob) {
         const std::string reason = row < 0 ? "" : station.list.GetRow(row).cells[kQueueReason];
         EXPECT_EQ(reason.find("ubmit it again") != reason.npos, one.isTold) << one.name << ": " << reason;
     }
+}
+
+TEST_F(QueueWorks, APipeAmongTheDrawingsHoldsNobodyUp) {
+    const std::string list = Put(folder / "list.txt", "a.plt");
+    ASSERT_EQ(mkfifo((folder / "a.plt").c_str(), 0666), 0);
+    OwnDrawings drawings(list);
+    drawings.Read();
+    EXPECT_TRUE(drawings.FindNew().files.empty());
 }
 
 TEST_F(QueueWorks, WhatComesWhileAnOptionsFileIsPrintedIsForTheNextOne) {
