@@ -13,6 +13,7 @@
 #include "platform/descriptor.h"
 #include "platform/file_copy.h"
 #include "platform/files.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "queues/arrivals.h"
 #include "queues/job_file_kinds.h"
@@ -89,8 +90,8 @@ Status CopyOrMoveFolder(const std::string& from, const std::string& to, bool mov
 
 /// False also when nobody can tell, as on a share that is away.
 bool JobFiling::HasOwnFolder(const std::string& jobFile) const {
-    if (!m_stays.empty()) return false;
     const fs::path folder = fs::path(jobFile).parent_path();
+    if (!m_stays.empty() || folder.filename() == kReplacedFolder) return false;
     std::error_code failed;
     if (fs::equivalent(folder, m_folder, failed) || failed || !IsBelowFolder(m_folder, folder)) return false;
     for (fs::directory_iterator at(folder, failed), end; !failed && at != end; at.increment(failed))
@@ -152,6 +153,10 @@ Status JobFiling::Remove(const std::string& jobFile) {
 
 Status JobFiling::MoveTo(const std::string& jobFile, const std::string& folder, const std::string& name) {
     if (folder.empty()) return Error{"The queue names no folder for delivered jobs."};
+    const bool isReplaced = folder == JoinPath({m_folder, kReplacedFolder});
+    std::error_code failed;
+    if (isReplaced && MakeSharedFolder(folder))  // for all who may work off the queue
+        fs::permissions(folder, fs::status(m_folder, failed).permissions(), failed);
     if (const Status made = MakeFolder(folder); !made) return made;
     std::string to = JoinPath({folder, name});
     for (int i = 1; FileExists(to); ++i) to = JoinPath({folder, name + "_" + std::to_string(i)});
@@ -159,19 +164,31 @@ Status JobFiling::MoveTo(const std::string& jobFile, const std::string& folder, 
     if (HasOwnFolder(jobFile)) return CopyOrMoveFolder(from, to, true);
     const auto own = FindOwnFiles(jobFile);
     if (!own) return own.Failure();
-    const auto files = FilesOf(jobFile, own.Value().drawings);
+    const bool areKnown = !isReplaced || CheckMeant(jobFile);  // as in Remove
+    const auto files = FilesOf(jobFile, areKnown ? own.Value().drawings : std::vector<std::string>());
     if (!files) return files.Failure();
     // What others need stays here as well.
     std::set<std::string> whole(files.Value().begin(), files.Value().end());
     for (const std::string& drawing : own.Value().drawings)
         if (FileExists(drawing) && !m_stays.contains(drawing)) whole.insert(drawing);
-    if (whole.empty()) return {};
+    const auto placeIn = [&](const std::string& place, const std::string& file) {
+        const std::string target = JoinPath({place, file.substr(from.size() + 1)});
+        MadeFolder(GetFilePart(target, FilePart::Folder));
+        return target;
+    };
+    if (isReplaced) {
+        // The next job of that name may be coming: nothing is copied, and the job file goes first, as it would hold
+        // that one up.
+        if (Status made = MakeSharedFolder(to); !made) return made;
+        if (Status moved = RenameNoReplace(jobFile, placeIn(to, jobFile)); !moved) return moved;
+        for (const std::string& file : files.Value())
+            if (FileExists(file)) Notice(RenameNoReplace(file, placeIn(to, file)));
+        for (const std::string& file : whole) fs::create_hard_link(file, placeIn(to, file), failed);  // others need it
+        return {};
+    }
     const Status moved = AppearWhole(to, [&](const std::string& hidden) -> Status {
-        for (const std::string& file : whole) {
-            const std::string target = JoinPath({hidden, file.substr(from.size() + 1)});
-            MadeFolder(GetFilePart(target, FilePart::Folder));
-            if (const std::error_code failed = CopyWholeFile(file, target)) return Failed(file, failed);
-        }
+        for (const std::string& file : whole)
+            if (const std::error_code failed = CopyWholeFile(file, placeIn(hidden, file))) return Failed(file, failed);
         return {};
     });
     if (!moved) return moved;

@@ -12,6 +12,9 @@
 /// failure it is where it was. Fails when something has the new name.
 Status CopyOrMoveFolder(const std::string& from, const std::string& to, bool move);
 
+/// Below a queue's folder: what was replaced while it was being printed, and would be deleted with its job.
+constexpr char kReplacedFolder[] = "Replaced";
+
 /// Takes delivered jobs out of a queue: a job with a folder of its own goes with the folder, another with its
 /// drawings; those that other jobs there name stay for them. For one thread at a time.
 class JobFiling {

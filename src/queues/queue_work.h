@@ -7,6 +7,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <set>
 #include <string>
 #include <vector>
@@ -122,6 +123,7 @@ private:
     static constexpr size_t kLanes = 4;
     std::array<BackgroundWork, kLanes> m_background;
     std::vector<JobFiling> m_filing;  // one for each
+    std::mutex m_replaced;            // where they meet
     BackgroundWork m_unpacking, m_reading;
 
     IQueueStation* m_station = nullptr;  // null once stopped

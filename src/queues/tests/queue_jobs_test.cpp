@@ -145,8 +145,11 @@ TEST_F(QueueJobs, AJobFileThatCameAloneTakesNoDrawingOfAnotherJob) {
         if (!meant) {
             for (const fs::path& one : {project, folder})
                 EXPECT_NE(meant.Failure().text.find(one / "A-101.plt"), std::string::npos) << meant.Failure().text;
-            EXPECT_TRUE(JobFiling(folder).Remove(folder / "tower.pjt"));
+            EXPECT_TRUE(JobFiling(folder).MoveTo(folder / "tower.pjt", folder / kReplacedFolder, "tower"));
             EXPECT_TRUE(fs::exists(folder / "A-101.plt")) << "of another job, perhaps";
+            fs::rename(folder / kReplacedFolder / "tower/tower.pjt", folder / "tower.pjt");
+            EXPECT_TRUE(JobFiling(folder).Remove(folder / "tower.pjt"));
+            EXPECT_TRUE(fs::exists(folder / "A-101.plt"));
             continue;
         }
         for (const auto& file : read.Value().files) EXPECT_EQ(FolderOfFile(GetFilePath(*file->record)), c.from);
