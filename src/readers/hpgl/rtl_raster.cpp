@@ -139,10 +139,10 @@ std::optional<size_t> RtlRasterGraphics::RtlEndRaster() {
         compression = m_firstCompression;
         const auto rows = static_cast<int>(Rows());
         const uint64_t width = PixelsOfRow(Format(), m_largestRow);
-        m_plane = 0, m_row = 0, m_largestRow = 0;
         if (m_state.sourceHeight > kMostPixels) m_pageHeight = m_state.sourceHeight;
         if (rows > 0 && (width > 0 || m_pageHeight > 0)) {
             m_measured = true;
+            m_plane = 0, m_row = 0, m_largestRow = 0;
             if (m_state.sourceHeight < 1 || m_pageHeight > 0) m_state.sourceHeight = rows;
             if (m_state.sourceWidth < 1) {
                 m_state.sourceWidth = static_cast<int>(std::min<uint64_t>(width, kMostPixels));
@@ -189,7 +189,7 @@ double RtlRasterGraphics::DestinationHeight() const {
 }
 
 int RtlRasterGraphics::ImageHeight() const {
-    if (m_state.sourceHeight >= 0 && m_state.destinationHeight > 0)
+    if (Rows() > 0 && m_state.destinationHeight > 0)
         return RoundToInt(DestinationHeight() / 720.0 * m_state.resolution);
     return RoundToInt(static_cast<double>(Rows()) * DotsOfRow());
 }
