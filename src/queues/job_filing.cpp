@@ -72,6 +72,19 @@ Status AppearWhole(const std::string& to, Fill fill) {
     return Error{to + ": " + done.Failure().text};
 }
 
+std::string FreeName(const std::string& folder, const std::string& name) {
+    std::string path = JoinPath({folder, name});
+    for (int i = 1; FileExists(path); ++i) path = JoinPath({folder, name + "_" + std::to_string(i)});
+    return path;
+}
+
+/// The path that a job's file gets in another folder, where its subfolder is made.
+std::string PlaceIn(const std::string& to, const std::string& file, const std::string& from) {
+    const std::string path = JoinPath({to, file.substr(from.size() + 1)});
+    MadeFolder(GetFilePart(path, FilePart::Folder));
+    return path;
+}
+
 }  // namespace
 
 Status CopyOrMoveFolder(const std::string& from, const std::string& to, bool move) {
@@ -153,47 +166,56 @@ Status JobFiling::Remove(const std::string& jobFile) {
 
 Status JobFiling::MoveTo(const std::string& jobFile, const std::string& folder, const std::string& name) {
     if (folder.empty()) return Error{"The queue names no folder for delivered jobs."};
-    const bool isReplaced = folder == JoinPath({m_folder, kReplacedFolder});
-    std::error_code failed;
-    if (isReplaced && MakeSharedFolder(folder))  // for all who may work off the queue
-        fs::permissions(folder, fs::status(m_folder, failed).permissions(), failed);
+    if (folder == JoinPath({m_folder, kReplacedFolder})) return SetAside(jobFile, name);
     if (const Status made = MakeFolder(folder); !made) return made;
-    std::string to = JoinPath({folder, name});
-    for (int i = 1; FileExists(to); ++i) to = JoinPath({folder, name + "_" + std::to_string(i)});
-    const std::string from = FolderOfFile(jobFile);
+    const std::string from = FolderOfFile(jobFile), to = FreeName(folder, name);
     if (HasOwnFolder(jobFile)) return CopyOrMoveFolder(from, to, true);
     const auto own = FindOwnFiles(jobFile);
     if (!own) return own.Failure();
-    const bool areKnown = !isReplaced || CheckMeant(jobFile);  // as in Remove
-    const auto files = FilesOf(jobFile, areKnown ? own.Value().drawings : std::vector<std::string>());
+    const auto files = FilesOf(jobFile, own.Value().drawings);
     if (!files) return files.Failure();
     // What others need stays here as well.
     std::set<std::string> whole(files.Value().begin(), files.Value().end());
     for (const std::string& drawing : own.Value().drawings)
         if (FileExists(drawing) && !m_stays.contains(drawing)) whole.insert(drawing);
-    const auto placeIn = [&](const std::string& place, const std::string& file) {
-        const std::string target = JoinPath({place, file.substr(from.size() + 1)});
-        MadeFolder(GetFilePart(target, FilePart::Folder));
-        return target;
-    };
-    if (isReplaced) {
-        // The next job of that name may be coming: nothing is copied, and the job file goes first, as it would hold
-        // that one up.
-        if (Status made = MakeSharedFolder(to); !made) return made;
-        if (Status moved = RenameNoReplace(jobFile, placeIn(to, jobFile)); !moved) return moved;
-        for (const std::string& file : files.Value())
-            if (FileExists(file)) Notice(RenameNoReplace(file, placeIn(to, file)));
-        for (const std::string& file : whole) fs::create_hard_link(file, placeIn(to, file), failed);  // others need it
-        return {};
-    }
     const Status moved = AppearWhole(to, [&](const std::string& hidden) -> Status {
         for (const std::string& file : whole)
-            if (const std::error_code failed = CopyWholeFile(file, placeIn(hidden, file))) return Failed(file, failed);
+            if (const std::error_code failed = CopyWholeFile(file, PlaceIn(hidden, file, from)))
+                return Failed(file, failed);
         return {};
     });
     if (!moved) return moved;
     for (const std::string& file : files.Value())
         if (std::remove(file.c_str()) != 0 && errno != ENOENT)
             return Error{file + ": it is in " + to + " now, but can't be deleted here: " + std::strerror(errno)};
+    return {};
+}
+
+/// The next job of that name may be coming, and the disk may be full: the job file, which would hold that one up, goes
+/// first, and only what others need is copied.
+Status JobFiling::SetAside(const std::string& jobFile, const std::string& name) {
+    const std::string folder = JoinPath({m_folder, kReplacedFolder}), from = FolderOfFile(jobFile);
+    std::error_code failed;
+    if (MakeSharedFolder(folder))  // for all who may work off the queue
+        fs::permissions(folder, fs::status(m_folder, failed).permissions(), failed);
+    const std::string to = FreeName(folder, name);
+    if (HasOwnFolder(jobFile)) return CopyOrMoveFolder(from, to, true);
+    const auto own = FindOwnFiles(jobFile);
+    if (!own) return own.Failure();
+    const bool areKnown = static_cast<bool>(CheckMeant(jobFile));  // as in Remove
+    const auto files = FilesOf(jobFile, areKnown ? own.Value().drawings : std::vector<std::string>());
+    if (!files) return files.Failure();
+    if (Status made = MakeSharedFolder(to); !made) return made;
+    if (Status moved = RenameNoReplace(jobFile, PlaceIn(to, jobFile, from)); !moved) return moved;
+    // A list may name folders and pipes.
+    for (const std::string& file : files.Value())
+        if (file != jobFile && fs::is_regular_file(file, failed))
+            Notice(RenameNoReplace(file, PlaceIn(to, file, from)));
+    for (const std::string& file : own.Value().drawings) {
+        if (!fs::is_regular_file(file, failed) || m_stays.contains(file)) continue;
+        const std::string target = PlaceIn(to, file, from);
+        if (FileExists(target)) continue;  // this one is the next job's
+        if (failed = CopyWholeFile(file, target); failed) Notice(Failed(file, failed));
+    }
     return {};
 }

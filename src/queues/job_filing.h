@@ -23,10 +23,11 @@ public:
     explicit JobFiling(std::string queueFolder, std::set<std::string> stays = {})
         : m_folder(std::move(queueFolder)), m_stays(std::move(stays)) {}
     Status Remove(const std::string& jobFile);
-    /// Into a new folder of that name.
+    /// Into a new folder of that name. Into the queue's kReplacedFolder by one of the queue's threads at a time.
     Status MoveTo(const std::string& jobFile, const std::string& folder, const std::string& name);
 
 private:
+    Status SetAside(const std::string& jobFile, const std::string& name);
     bool HasOwnFolder(const std::string& jobFile) const;
     Result<std::vector<std::string>> FilesOf(const std::string& jobFile, std::vector<std::string> drawings);
     Result<std::set<std::string>> NamedByOthers(const std::string& jobFile);

@@ -123,7 +123,7 @@ private:
     static constexpr size_t kLanes = 4;
     std::array<BackgroundWork, kLanes> m_background;
     std::vector<JobFiling> m_filing;  // one for each
-    std::mutex m_replaced;            // where they meet
+    std::mutex m_settingAside;        // by one of them at a time
     BackgroundWork m_unpacking, m_reading;
 
     IQueueStation* m_station = nullptr;  // null once stopped

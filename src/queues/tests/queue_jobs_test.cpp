@@ -147,6 +147,7 @@ TEST_F(QueueJobs, AJobFileThatCameAloneTakesNoDrawingOfAnotherJob) {
                 EXPECT_NE(meant.Failure().text.find(one / "A-101.plt"), std::string::npos) << meant.Failure().text;
             EXPECT_TRUE(JobFiling(folder).MoveTo(folder / "tower.pjt", folder / kReplacedFolder, "tower"));
             EXPECT_TRUE(fs::exists(folder / "A-101.plt")) << "of another job, perhaps";
+            EXPECT_EQ(Read(folder / kReplacedFolder / "tower/A-101.plt"), "old");
             fs::rename(folder / kReplacedFolder / "tower/tower.pjt", folder / "tower.pjt");
             EXPECT_TRUE(JobFiling(folder).Remove(folder / "tower.pjt"));
             EXPECT_TRUE(fs::exists(folder / "A-101.plt"));
@@ -157,6 +158,15 @@ TEST_F(QueueJobs, AJobFileThatCameAloneTakesNoDrawingOfAnotherJob) {
         ASSERT_TRUE(own);
         EXPECT_EQ(own.Value().drawings.size(), c.from == folder ? 2u : 0u) << "these go with the job";
     }
+}
+
+TEST_F(QueueJobs, AListThatIsSetAsideTakesNoFolderOfAnotherJob) {
+    Put(folder / "next/job.txt", "a.plt");
+    Put(folder / "a.plt", "IN;");
+    const std::string list = Put(folder / "list.txt", "next\na.plt\n");
+    EXPECT_TRUE(JobFiling(folder).MoveTo(list, folder / kReplacedFolder, "list"));
+    EXPECT_TRUE(fs::exists(folder / "next/job.txt"));
+    EXPECT_TRUE(fs::exists(folder / kReplacedFolder / "list/a.plt"));
 }
 
 TEST_F(QueueJobs, NothingInAPackageLeadsToOthersFiles) {
