@@ -78,6 +78,14 @@ std::string FreeName(const std::string& folder, const std::string& name) {
     return path;
 }
 
+/// Lists beside a ticket, and the sets of a work order, would be printed as jobs of their own without it.
+bool HasOtherJobFiles(const std::string& jobFile) {
+    std::error_code failed;
+    for (fs::directory_iterator at(FolderOfFile(jobFile), failed), end; !failed && at != end; at.increment(failed))
+        if (at->path() != jobFile && KindOfJobFile(at->path()).arrives) return true;
+    return bool(failed);
+}
+
 /// The path that a job's file gets in another folder, where its subfolder is made.
 std::string PlaceIn(const std::string& to, const std::string& file, const std::string& from) {
     const std::string path = JoinPath({to, file.substr(from.size() + 1)});
@@ -199,7 +207,12 @@ Status JobFiling::SetAside(const std::string& jobFile, const std::string& name) 
     if (MakeSharedFolder(folder))  // for all who may work off the queue
         fs::permissions(folder, fs::status(m_folder, failed).permissions(), failed);
     const std::string to = FreeName(folder, name);
-    if (HasOwnFolder(jobFile)) return CopyOrMoveFolder(from, to, true);
+    if (HasOwnFolder(jobFile)) {
+        const Status moved = RenameNoReplace(from, to);
+        if (!moved && errno == EXDEV) return CopyOrMoveFolder(from, to, true);
+        // A folder on a Windows share stays while a program has a file open there: the job goes without it.
+        if (moved || HasOtherJobFiles(jobFile)) return moved;
+    }
     const auto own = FindOwnFiles(jobFile);
     if (!own) return own.Failure();
     const bool areKnown = static_cast<bool>(CheckMeant(jobFile));  // as in Remove

@@ -18,6 +18,7 @@
 #include "queues/queued_job.h"
 #include "queues/tests/plain_job_list.h"
 #include "queues/tests/test_queue.h"
+#include "testing/refusals.h"
 
 namespace fs = std::filesystem;
 
@@ -167,6 +168,23 @@ TEST_F(QueueJobs, AListThatIsSetAsideTakesNoFolderOfAnotherJob) {
     EXPECT_TRUE(JobFiling(folder).MoveTo(list, folder / kReplacedFolder, "list"));
     EXPECT_TRUE(fs::exists(folder / "next/job.txt"));
     EXPECT_TRUE(fs::exists(folder / kReplacedFolder / "list/a.plt"));
+}
+
+/// As on a Windows share, where a program still has a file of the folder open.
+TEST_F(QueueJobs, AJobIsSetAsideFromAFolderThatCantBeMoved) {
+    const fs::path aside = folder / kReplacedFolder / "tower";
+    for (const bool hasList : {true, false}) {
+        SCOPED_TRACE(hasList);
+        Put(folder / "tower/a.plt", "IN;");
+        const std::string ticket = PutTicket(folder / "tower/tower.pjt", kJobPrinted, "a.plt");
+        if (hasList) Put(folder / "tower/notes.txt", "a.plt");  // it would be printed as a job of its own
+        else fs::remove(folder / "tower/notes.txt");
+        const Refusal refusal(aside, 1, false);
+        EXPECT_EQ(bool(JobFiling(folder).MoveTo(ticket, folder / kReplacedFolder, "tower")), !hasList);
+        EXPECT_EQ(refusal.What(), "rename " + aside.string());
+        EXPECT_EQ(fs::exists(ticket), hasList);
+        EXPECT_EQ(fs::exists(aside / "a.plt"), !hasList);
+    }
 }
 
 TEST_F(QueueJobs, NothingInAPackageLeadsToOthersFiles) {
