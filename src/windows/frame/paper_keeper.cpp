@@ -19,7 +19,7 @@ namespace {
 
 // What the toolkit calls its controls.
 constexpr char kPapers[] = "pageSizeCombo", kUnits[] = "unitCombo", kPages[] = "pagesLineEdit",
-               kPagesOfSheet[] = "pagesPerSheetButtonGroup";
+               kHasPages[] = "pagesRadioButton", kPagesOfSheet[] = "pagesPerSheetButtonGroup";
 constexpr const char* kAcross[] = {"landscape", "reverseLandscape"};
 constexpr char kKnown[] = "paperIsShown";
 
@@ -73,6 +73,13 @@ void PaperKeeper::TakePages(QDialog& printDialog) {
     disconnect(pages, &QLineEdit::textChanged, this, nullptr);
     connect(pages, &QLineEdit::textChanged, this,
             [this](const QString& list) { m_printer.setPageRanges(QPageRanges::fromString(list)); });
+    // Newer versions leave the list to the print server, which a file hasn't.
+    const auto* const chosen = printDialog.findChild<QRadioButton*>(kHasPages);
+    connect(&printDialog, &QDialog::accepted, this, [this, chosen, pages] {
+        if (m_printer.outputFormat() != QPrinter::PdfFormat || !chosen || !chosen->isChecked()) return;
+        m_printer.setPrintRange(QPrinter::PageRange);
+        m_printer.setPageRanges(QPageRanges::fromString(pages->text()));
+    });
 }
 
 void PaperKeeper::ShowPaper(QDialog& dialog) {

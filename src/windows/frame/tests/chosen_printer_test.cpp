@@ -75,10 +75,13 @@ TEST(ChosenPrinter, ThePagesAreChosenOnce) {
         int set;                    // 1: odd, 2: even
         bool reverse;
         std::vector<int> printed;
+        std::string file = {};
     };
+    const std::string file = MakeTempFolder(PrivateTempFolder(), "print").Value() + "chosen.pdf";
     for (const Case& c : {Case{"pagesRadioButton", "2", 0, false, {2}},
                           {"pagesRadioButton", "2,4", 0, false, {2, 4}},
                           {"pagesRadioButton", "2-3,4", 1, false, {3}},
+                          {"pagesRadioButton", "2,4", 0, false, {2, 4}, file},
                           {"printRange", "2 4", 2, false, {2, 4}},
                           {"printAll", "", 1, true, {3, 1}},
                           {"printAll", "", 0, false, {1, 2, 3, 4}}}) {
@@ -97,10 +100,15 @@ TEST(ChosenPrinter, ThePagesAreChosenOnce) {
             }
             dialog.findChild<QComboBox*>("pageSetCombo")->setCurrentIndex(c.set);
             dialog.findChild<QCheckBox*>("reverse")->setChecked(c.reverse);
+            if (!c.file.empty()) {
+                auto* const printers = dialog.findChild<QComboBox*>("printers");
+                printers->setCurrentIndex(printers->count() - 1);
+                dialog.findChild<QLineEdit*>("filename")->setText(QString::fromStdString(c.file));
+            }
             dialog.accept();
             if (dialog.isVisible()) dialog.reject();
         });
         PrintWithDialog(view, printer, &owner);
-        EXPECT_EQ(PagesOf(server.Take("plotter")), c.printed);
+        EXPECT_EQ(PagesOf(c.file.empty() ? server.Take("plotter") : ReadWholeFile(c.file).Value()), c.printed);
     }
 }
