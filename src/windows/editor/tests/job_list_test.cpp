@@ -78,8 +78,8 @@ TEST_F(EditorTest, AClickChoosesOneNameAmongSeveral) {
     Show(File("A.plt"), File("B.plt"), File("C.plt"));
     const std::vector all{model.FileAt(0), model.FileAt(1), model.FileAt(2)};
     model.Select(all);
-    Click(Cell(1, kColumnCopies));
-    EXPECT_EQ(model.SelectedRows(), all) << "all get the copies that are typed";
+    Click(Cell(1, kColumnZoom));
+    EXPECT_EQ(model.SelectedRows(), all) << "all get the zoom that is typed";
     model.Select(all);
     Click(Cell(1, kColumnDocument));
     EXPECT_EQ(model.SelectedRows(), std::vector{model.FileAt(1)});
