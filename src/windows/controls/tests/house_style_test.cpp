@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QHelpEvent>
+#include <QIcon>
 #include <QLabel>
 #include <QListWidget>
 #include <QMessageBox>
@@ -40,6 +41,9 @@ protected:
 private:
     const QFont m_font = QApplication::font();
 };
+
+/// The toolkit reads them with a plug-in, which some systems have in a package of its own.
+TEST_F(HouseStyle, IconsThatStyleSheetsNameShow) { EXPECT_FALSE(QIcon(":/house/icons/close.svg").pixmap(16).isNull()); }
 
 TEST_F(HouseStyle, TextsFromOutsideAreNeverHtml) {
     QLabel label(kHostile);
