@@ -46,7 +46,7 @@ void DrawPdfSheet(benchmark::State& state, Sheet sheet, int parts, bool savesSta
         const auto pdf = PdfDocument::Open(path);
         if (!pdf || !pdf.Value()->Draw({0, 400, 0, 0, pixels(sheet.width), pixels(sheet.height)},
                                        {.gray = gray, .smooth = smooth},
-                                       [](const PdfSlice& slice) { benchmark::DoNotOptimize(slice.bytes); }))
+                                       [](PdfSlice slice) { benchmark::DoNotOptimize(slice.bytes); }))
             state.SkipWithError("not drawn");
     }
 }
@@ -71,7 +71,7 @@ void DrawPdfPicture(benchmark::State& state, const std::string& place, const std
     for (auto _ : state) {
         const auto document = PdfDocument::Open(path);
         if (!document || !document.Value()->Draw({0, static_cast<double>(dpi), 0, 0, 36 * dpi, 48 * dpi}, options,
-                                                 [](const PdfSlice& slice) { benchmark::DoNotOptimize(slice.bytes); }))
+                                                 [](PdfSlice slice) { benchmark::DoNotOptimize(slice.bytes); }))
             state.SkipWithError("not drawn");
     }
 }

@@ -8,6 +8,8 @@ class QueueModel;
 
 /// The documents of the queue, each with the picture of its state. Rows are places in the package.
 class CDnldList : public QListView {
+    Q_OBJECT
+
 public:
     explicit CDnldList(CFolderPackage& package, QWidget* parent = nullptr);
 

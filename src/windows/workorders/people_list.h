@@ -39,6 +39,8 @@ inline constexpr PeopleFields<_tagContactInfo> kContactRow = {
 
 /// A list of people, one selected row at a time. Typing finds a row by the column that was clicked last.
 class PeopleList : public CReportCtrl {
+    Q_OBJECT
+
 public:
     /// tickable: with check boxes, which the space bar changes too.
     PeopleList(std::span<const PeopleColumn> columns, bool tickable);

@@ -100,7 +100,7 @@ TEST(ComboBox, CheckBoxesInTheClosedBoxAndInTheList) {
     click(1, 80);
     EXPECT_EQ(box.currentIndex(), 1);
     EXPECT_EQ(checked.count(), 3);
-    QTRY_VERIFY_WITH_TIMEOUT(!box.view()->isVisible(), 2000);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !box.view()->isVisible(); }, 2000));
 }
 
 TEST(HouseIcons, EveryOneDrawsAtEachSize) {

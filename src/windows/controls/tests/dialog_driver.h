@@ -20,7 +20,6 @@ void WhenShown(std::function<void(Dialog&)> step) {
         auto* dialog = dynamic_cast<Dialog*>(QApplication::activeModalWidget());
         if (!dialog || !dialog->isVisible()) return;
         if (QApplication::focusWindow() != dialog->windowHandle()) return dialog->activateWindow();
-        QApplication::setActiveWindow(dialog);
         timer->stop();
         timer->deleteLater();
         step(*dialog);
@@ -52,7 +51,6 @@ public:
 inline void BringUp(QWidget& window) {
     window.show();
     window.activateWindow();
-    QApplication::setActiveWindow(&window);
     (void)QTest::qWaitForWindowActive(&window);
 }
 /// What has the keyboard. When a dialog has ended, the window behind it gets it back, as on a desktop.

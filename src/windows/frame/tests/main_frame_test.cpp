@@ -187,7 +187,6 @@ TEST_F(Frame, CommandsTakeWhatIsBeingTyped) {
     item->setFlags(item->flags() | Qt::ItemIsEditable);
     list.show();
     window.activateWindow();
-    QApplication::setActiveWindow(&window);
     for (const int command : {int{kCheckedCommand}, int{kCmdFileClose}}) {
         SCOPED_TRACE(command);
         item->setText("1");
@@ -439,7 +438,6 @@ TEST_F(Frame, EditCommandsReachTheFieldWithTheKeyboard) {
     auto* field = window.findChild<QLineEdit*>();
     ASSERT_NE(field, nullptr);
     window.activateWindow();
-    QApplication::setActiveWindow(&window);
     field->setFocus();
     field->setText("A-101");
     field->selectAll();
@@ -455,7 +453,6 @@ TEST_F(Frame, ToolbarsAreReachedByKeyboard) {
     document->setFocusPolicy(Qt::StrongFocus);
     document->setFocus();
     window.activateWindow();
-    QApplication::setActiveWindow(&window);
     const auto where = [&] {
         const QWidget* now = window.focusWidget();
         for (const CommandBar bar : {CommandBar::Main, CommandBar::Job})
