@@ -1142,6 +1142,21 @@ TEST_F(Pdf, DamagedPagesAreTold) {
     }
 }
 
+/// In the preview, which draws a page whole, as in print.
+TEST_F(Pdf, WhatFollowsTheDamagedPartOfAPageIsDrawn) {
+    const auto pdf = PdfDocument::Open(Write(
+        "page.pdf",
+        MakePdf({"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 72 72]>>",
+                 "<</Type /Page /Parent 2 0 R /Contents [4 0 R 5 0 R 6 0 R]>>", Stream("0 0 9 9 re f"),
+                 Stream("torn", "/Filter /FlateDecode"), Stream("0 0 72 72 re f")})));
+    ASSERT_TRUE(pdf);
+    for (const int height : {72, 20}) {
+        const auto drawn = pdf.Value()->Render(0, 72, 0, 0, 72, height);
+        ASSERT_TRUE(drawn);
+        EXPECT_EQ(qGray(drawn.Value().pixel(36, 10)), 0) << height;
+    }
+}
+
 /// Each page is drawn in one slice, so by a single thread.
 TEST_F(Pdf, NotesThatLackSomethingAreToldWhereTheyPrint) {
     const std::string letter = "/Subtype /FreeText /DA (/F 9 Tf) /Contents <FEFF4E00> ";  // no font has it
