@@ -2,22 +2,11 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
-#include <sys/vfs.h>
 
-#include <algorithm>
 #include <cerrno>
 #include <csignal>
-#include <cstdint>
 
 #include "platform/descriptor.h"
-
-bool IsRemoteFolder(const std::string& folder) {
-    // NFS, SMB, CIFS, SMB2, FUSE (sshfs), 9P, AFS, Ceph, and the shared folders of virtual machines
-    constexpr uint32_t kRemote[] = {0x6969,     0x517B,     0xFF534D42, 0xFE534D42, 0x65735546,
-                                    0x01021997, 0x5346414F, 0x00C36400, 0x786F4256};
-    struct statfs facts;
-    return statfs(folder.c_str(), &facts) == 0 && std::ranges::count(kRemote, static_cast<uint32_t>(facts.f_type)) > 0;
-}
 
 FileVersion VersionOf(const std::string& path) {
     struct stat facts;

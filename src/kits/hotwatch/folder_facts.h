@@ -3,9 +3,6 @@
 #include <cstdint>
 #include <string>
 
-/// A folder of another machine: the system tells nothing of what happens there, so it has to be looked at.
-bool IsRemoteFolder(const std::string& folder);
-
 /// Tells a file from what had its name before it was written again.
 struct FileVersion {
     int64_t size = -1, changed = 0;  // nanoseconds; -1: there is no such file

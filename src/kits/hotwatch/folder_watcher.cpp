@@ -14,6 +14,7 @@
 #include "kits/hotwatch/folder_facts.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/shares.h"
 
 using namespace std::chrono_literals;
 
@@ -185,6 +186,8 @@ void FolderWatcher::LookEverywhere() {
         if (!seen.contains(name)) gone.push_back(name);
     for (const auto& [name, candidate] : m_waiting)
         if (!seen.contains(name)) gone.push_back(name);
+    // Who saves a file on a Windows share sets the one before aside first.
+    if (m_remote && !gone.empty()) std::this_thread::sleep_for(kQuiet);
     for (const std::string& name : gone) {
         // It may have come back since the folder was listed.
         if (!FileExists(PathOf(name)) && IsThere()) Gone(name);
