@@ -4,6 +4,7 @@
 #include "dispatch/printer_job.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/shares.h"
 #include "platform/work_folder.h"
 #include "queues/job_completion.h"
 
@@ -78,7 +79,7 @@ bool CDispatchInfo::AwaitTurn() {
     return m_begun = !Cancelled();
 }
 
-bool CDispatchInfo::IsAway() const { return unattended && !jobPath.empty() && !FileExists(jobPath); }
+bool CDispatchInfo::IsAway() const { return unattended && !jobPath.empty() && IsUnreachable(jobPath); }
 
 void CDispatchInfo::ReportStatus(const std::string& text) const {
     SendMessage(status.window, WindowMessage::With(WM_DISPATCH_STATUS, text));

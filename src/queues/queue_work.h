@@ -112,13 +112,16 @@ private:
     void LookAgain();
     void Tell(const std::string& text);
     void Close(const std::string& path);
+    bool IsAway() const;
     void WaitForFolder() const;
+    void WriteNote(const std::function<Status()>& write) const;
     size_t LaneOf(const std::string& path) const;
     void InBackground(const std::string& path, std::function<WindowMessage()> work);
 
     CQueueInfo m_queue;
     FileVersion m_queueVersion;
     const std::string m_folder;
+    const bool m_isShare;
     QueueJournal m_journal;
     static constexpr size_t kLanes = 4;
     std::array<BackgroundWork, kLanes> m_background;

@@ -59,8 +59,9 @@ const TakenFiles::Notes& TakenFiles::Read() {
     if (file.Get() < 0 || fstat(file.Get(), &facts) != 0) return m_notes;
     const auto size = static_cast<uint64_t>(facts.st_size);
     std::string head(m_head.size(), '\0');
-    if (size < m_end || pread(file.Get(), head.data(), head.size(), 0) != static_cast<ssize_t>(head.size()) ||
-        head != m_head) {
+    const ssize_t known = pread(file.Get(), head.data(), head.size(), 0);
+    if (known < 0) return m_notes;  // its share has just gone
+    if (size < m_end || known != static_cast<ssize_t>(head.size()) || head != m_head) {
         m_notes.clear();
         m_head.clear();
         m_end = 0;

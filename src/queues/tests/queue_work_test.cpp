@@ -388,6 +388,28 @@ TEST_F(QueueWorks, ATicketThatTakesThePlaceOfAMarkedOneOnAShareStaysAsItIs) {
     EXPECT_TRUE(Read(ticket) == next);
 }
 
+TEST_F(QueueWorks, JobsOfAShareThatHasJustGoneAreSentWhenItIsBack) {
+    g_isShare = true;
+    Station station(queue);
+    g_isShare = false;
+    station.holds = true;
+    ASSERT_TRUE(station.Start());
+    const std::string unread = Put(folder / "a.txt", "a.plt"), begun = PutTicket(folder / "b.pjt");
+    Put(folder / "a.plt", "IN;");
+    ASSERT_TRUE(Until([&] { return station.held.size() == 2; }));
+    ASSERT_TRUE(station.work->Begin(begun));
+    station.holds = false;
+    station.held.clear();
+    {
+        const Refusal gone("/", 1, true);  // it still seems to be there
+        station.work->GiveUp(unread, "The job can't be read.");
+        station.work->Postpone(begun);
+        Wait(200ms);
+    }
+    EXPECT_TRUE(Until([&] { return std::ranges::count(station.printed, ' ') == 2; }))
+        << station.printed << station.told;
+}
+
 TEST_F(QueueWorks, ATicketThatWasReplacedIsPrintedOrLeftToTheOperator) {
     enum class Now { Printed, Told, Nothing };
     std::map<std::string, std::string> first;
