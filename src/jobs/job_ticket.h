@@ -112,7 +112,10 @@ private:
 
 /// Changes what a ticket says of its whole job. Its files and their stored paths stay byte for byte, so that the job's
 /// folder can still be moved. A ticket of version 1.0 is refused.
-Status ChangeJobSettings(const std::string& path, const std::function<void(_tagJobSettings&)>& change);
+/// Some shares let a file only be replaced, and for a moment there is none: who waits for that writes the next job, and
+/// it is lost. Without mayReplace the ticket stays as it is there.
+Status ChangeJobSettings(const std::string& path, const std::function<void(_tagJobSettings&)>& change,
+                         bool mayReplace = true);
 
 /// How a ticket begins; its files are not read.
 struct TicketStart {

@@ -17,8 +17,9 @@ class CQueueInfo;
 std::vector<std::string> TicketsOf(const std::string& path);
 /// Whether the job has a ticket, or several, that hold its status; Kestrin jobs and lists have none.
 bool HoldsStatus(const std::string& path);
-/// Writes the status (JobStatus) into the job's ticket, for a work order into those of all its sets.
-Status WriteJobStatus(const std::string& path, int status);
+/// Writes the status (JobStatus) into the job's ticket, for a work order into those of all its sets. For mayReplace see
+/// ChangeJobSettings.
+Status WriteJobStatus(const std::string& path, int status, bool mayReplace = true);
 
 /// A job whose sending has ended.
 struct EndedJob {

@@ -172,11 +172,13 @@ Status JobFiling::Remove(const std::string& jobFile) {
     return {};
 }
 
-Status JobFiling::MoveTo(const std::string& jobFile, const std::string& folder, const std::string& name) {
+Status JobFiling::MoveTo(const std::string& jobFile, const std::string& folder, const std::string& name,
+                         std::string* moved) {
     if (folder.empty()) return Error{"The queue names no folder for delivered jobs."};
     if (folder == JoinPath({m_folder, kReplacedFolder})) return SetAside(jobFile, name);
     if (const Status made = MakeFolder(folder); !made) return made;
     const std::string from = FolderOfFile(jobFile), to = FreeName(folder, name);
+    if (moved) *moved = JoinPath({to, GetFilePart(jobFile, FilePart::Name)});
     if (HasOwnFolder(jobFile)) return CopyOrMoveFolder(from, to, true);
     const auto own = FindOwnFiles(jobFile);
     if (!own) return own.Failure();
@@ -186,13 +188,13 @@ Status JobFiling::MoveTo(const std::string& jobFile, const std::string& folder, 
     std::set<std::string> whole(files.Value().begin(), files.Value().end());
     for (const std::string& drawing : own.Value().drawings)
         if (FileExists(drawing) && !m_stays.contains(drawing)) whole.insert(drawing);
-    const Status moved = AppearWhole(to, [&](const std::string& hidden) -> Status {
+    const Status copied = AppearWhole(to, [&](const std::string& hidden) -> Status {
         for (const std::string& file : whole)
             if (const std::error_code failed = CopyWholeFile(file, PlaceIn(hidden, file, from)))
                 return Failed(file, failed);
         return {};
     });
-    if (!moved) return moved;
+    if (!copied) return copied;
     for (const std::string& file : files.Value())
         if (std::remove(file.c_str()) != 0 && errno != ENOENT)
             return Error{file + ": it is in " + to + " now, but can't be deleted here: " + std::strerror(errno)};

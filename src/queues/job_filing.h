@@ -23,8 +23,10 @@ public:
     explicit JobFiling(std::string queueFolder, std::set<std::string> stays = {})
         : m_folder(std::move(queueFolder)), m_stays(std::move(stays)) {}
     Status Remove(const std::string& jobFile);
-    /// Into a new folder of that name. Into the queue's kReplacedFolder by one of the queue's threads at a time.
-    Status MoveTo(const std::string& jobFile, const std::string& folder, const std::string& name);
+    /// Into a new folder of that name, where `moved` is the job file then. Into the queue's kReplacedFolder by one of
+    /// the queue's threads at a time.
+    Status MoveTo(const std::string& jobFile, const std::string& folder, const std::string& name,
+                  std::string* moved = nullptr);
 
 private:
     Status SetAside(const std::string& jobFile, const std::string& name);

@@ -438,7 +438,7 @@ bool QueueWork::IsWanted(const Waiting& job) {
     const std::string path = job.path;
     const auto receive = [path, arrived = VersionOf(path)] {
         if (!HoldsStatus(path) || VersionOf(path) != arrived) return;
-        if (const Status written = WriteJobStatus(path, kJobReceived); !written && FileExists(path))
+        if (const Status written = WriteJobStatus(path, kJobReceived, false); !written && FileExists(path))
             TraceLog("%s", written.Failure().text.c_str());  // the queue remembers it as well
     };
     if (m_queue.descriptor.type == kQueueDirect && !Is(JobForm::WorkOrder, path)) {

@@ -80,14 +80,17 @@ Status TakenFiles::Append(const Changes& changes) {
     const auto failed = [&] { return Error{m_file + ": " + std::strerror(errno)}; };
     std::string text;
     for (const auto& [name, note] : changes) text += Entry(name, note);
-    const Descriptor file(open(m_file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666));
+    const Descriptor file(open(m_file.c_str(), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, 0666));
     struct stat facts;
     if (file.Get() < 0 || fstat(file.Get(), &facts) != 0) return failed();
-    if (facts.st_size == 0) ShareLikeFolder(file.Get(), GetFilePart(m_file, FilePart::Folder));
+    if (facts.st_size == 0) {
+        ShareLikeFolder(file.Get(), GetFilePart(m_file, FilePart::Folder));
+        text.insert(0, Entry(NewUuid(), std::nullopt));  // tells it from one that was deleted
+    }
     const auto end = static_cast<off_t>(m_end);
     // What was cut off by a failure of the machine must not become part of the next entry.
     if (facts.st_size > end && ftruncate(file.Get(), end) != 0) return failed();
-    const ssize_t written = pwrite(file.Get(), text.data(), text.size(), end);
+    const ssize_t written = write(file.Get(), text.data(), text.size());
     if (written == static_cast<ssize_t>(text.size()) && fdatasync(file.Get()) == 0) return {};
     if (written >= 0 && written < static_cast<ssize_t>(text.size())) errno = ENOSPC;
     const Error reason = failed();

@@ -249,6 +249,13 @@ TEST(TakenFiles, HoldsOverProcessesAndACutEnd) {
     EXPECT_LT(fs::file_size(file), 120'000u);
     EXPECT_EQ(other.Read(), all);
     EXPECT_EQ(TakenFiles(file).Read(), all);
+    // One that was deleted is forgotten, also when the next one begins in the same way.
+    const std::string note(50, 'w');
+    for (const std::string name : {"1", "2", "3"}) {
+        fs::remove(file);
+        ASSERT_TRUE(one.Change({{name, note}}));
+        EXPECT_EQ(one.Read(), (TakenFiles::Notes{{name, note}}));
+    }
 }
 
 TEST(MonitorLock, OneStationWatchesUntilAnotherTakesOver) {
