@@ -33,7 +33,10 @@ inline float Mix(const Inks& inks, size_t pixel) {
 using Colours = std::array<std::array<int, kAtOnce>, 3>;
 
 /// All of them: a loop of a known length is worked off in parallel.
-[[gnu::target_clones("default", "avx2")]] void MixAll(const Inks& inks, Colours& colours) {
+#ifdef __x86_64__
+[[gnu::target_clones("default", "avx2")]]
+#endif
+void MixAll(const Inks& inks, Colours& colours) {
     for (size_t i = 0; i < kAtOnce; ++i) colours[0][i] = static_cast<int>(Mix<0>(inks, i) + 0.5f);
     for (size_t i = 0; i < kAtOnce; ++i) colours[1][i] = static_cast<int>(Mix<1>(inks, i) + 0.5f);
     for (size_t i = 0; i < kAtOnce; ++i) colours[2][i] = static_cast<int>(Mix<2>(inks, i) + 0.5f);

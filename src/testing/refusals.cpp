@@ -130,9 +130,7 @@ ssize_t TestPwrite64(int handle, const void* bytes, size_t count, off_t at) {
 }
 int TestFlush(int handle) { return Refuses("flush", handle) ? -1 : static_cast<int>(syscall(SYS_fdatasync, handle)); }
 
-int TestRename(const char* from, const char* to) {
-    return Refuses("rename", to) ? -1 : static_cast<int>(syscall(SYS_rename, from, to));
-}
+int TestRename(const char* from, const char* to) { return TestRenameAt2(AT_FDCWD, from, AT_FDCWD, to, 0); }
 int TestRenameAt2(int fromFolder, const char* from, int toFolder, const char* to, unsigned flags) {
     return Refuses("rename", to) ? -1 : static_cast<int>(syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
 }

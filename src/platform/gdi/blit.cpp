@@ -67,8 +67,10 @@ Cover CoverOf(int64_t i, int64_t n, int64_t start, int64_t m, int64_t limit) {
 }
 
 /// The share of set bits under each target column, as 16-bit values.
-[[gnu::target_clones("default", "popcnt")]] void AverageBits(const uint8_t* row, const Cover* covers, size_t count,
-                                                              uint64_t inner, uint32_t* out) {
+#ifdef __x86_64__
+[[gnu::target_clones("default", "popcnt")]]
+#endif
+void AverageBits(const uint8_t* row, const Cover* covers, size_t count, uint64_t inner, uint32_t* out) {
     for (size_t x = 0; x < count; ++x) {
         const Cover& c = covers[x];
         const auto bit = [row](int at) { return uint64_t(row[at / 8] >> (7 - at % 8) & 1); };
