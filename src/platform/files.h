@@ -37,6 +37,8 @@ Status AppendToFile(const std::string& path, std::string_view bytes, std::string
 
 /// Renames a file or folder; fails when something has the new name already.
 Status RenameNoReplace(const std::string& from, const std::string& to);
+/// Renames a file, also over one that somebody reads; false with errno.
+bool TakePlace(const std::string& from, const std::string& to);
 
 /// A file that is written beside its target and takes its place in Commit. Dropping the object without Commit removes
 /// the beginning and keeps the old file. Positions count from the start of the new file.
