@@ -86,6 +86,7 @@ Status Arrivals::IsWhole(const std::string& jobFile) {
         // It may be a drawing of a job whose ticket is still to come.
         return isFilled() ? Status() : Status(filling);
     }
+    if (WaitsForPackage(jobFile)) return Error{"Its package has still to be put aside."};
     const auto own = FindOwnFiles(jobFile);
     if (!own) return own.Failure();
     if ((!kind.HoldsStatus() || own.Value().hasOthers) && !isFilled()) return filling;

@@ -420,3 +420,15 @@ bool IsLeftInPackage(const std::string& path) {
     const std::vector<std::string> files = ReadOrigin(FolderOfFile(path)).files;
     return std::ranges::find(files, kNoJob + GetFilePart(path, FilePart::Name)) != files.end();
 }
+
+bool WaitsForPackage(const std::string& path) {
+    const std::string folder = FolderOfFile(path), identity = ReadOrigin(folder).identity;
+    if (identity.empty() || identity == kDoneWith) return false;
+    const std::string queueFolder = FolderOfFile(folder);
+    TakenFiles taken(QueueJournal::FileOf(queueFolder));
+    std::error_code failed;
+    for (fs::directory_iterator at(queueFolder, failed), end; !failed && at != end; at.increment(failed))
+        if (KindOfJobFile(at->path()).form == JobForm::Package && IdentityOf(at->path()) == identity)
+            return !QueueJournal::IsTaken(taken, queueFolder, at->path().filename());
+    return false;
+}

@@ -13,3 +13,6 @@ Result<std::vector<std::string>> TakePackage(const std::string& queueFolder, con
 
 /// A file that was unpacked with the jobs of its folder, and is none of them.
 bool IsLeftInPackage(const std::string& path);
+
+/// It came out of a package that has still to be put aside: until then the same package may be unpacked once more.
+bool WaitsForPackage(const std::string& path);

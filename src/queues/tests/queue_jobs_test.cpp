@@ -12,6 +12,7 @@
 #include "queues/arrivals.h"
 #include "queues/job_filing.h"
 #include "queues/own_files.h"
+#include "queues/package.h"
 #include "queues/queue_handler.h"
 #include "queues/queue_job_files.h"
 #include "queues/queue_job_reader.h"
@@ -366,6 +367,28 @@ TEST_F(QueueJobs, APackageThatCanNotBePutAsideIsUnpackedOnce) {
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
     PutZip(folder / "plans.zip", {{"a.tif", "another"}});
     EXPECT_EQ(Listed(), "plans/Job.pjt Pending\n");
+}
+
+TEST_F(QueueJobs, AJobWaitsUntilItsPackageIsPutAside) {
+    const std::string package = folder / "plans.zip", job = folder / "plans/Job.pjt";
+    int waited = 0;
+    bool isRefused = true;
+    for (int n = 1; isRefused; ++n) {
+        DeleteFolder(folder / "plans");
+        PutZip(package, {{"a.tif", "1"}});
+        {
+            const Refusal away("/", n, true);
+            const bool isTaken(TakePackage(folder, package));
+            isRefused = away.Happened();
+            if (isTaken || !FileExists(job)) continue;
+        }
+        ++waited;
+        const Status whole = Arrivals(folder).IsWhole(job);
+        EXPECT_TRUE(!whole && whole.Failure().text == "Its package has still to be put aside.") << n;
+        EXPECT_TRUE(TakePackage(folder, package));
+        EXPECT_FALSE(WaitsForPackage(job)) << n;
+    }
+    EXPECT_GT(waited, 0);
 }
 
 TEST_F(QueueJobs, JobFilesWrittenByHand) {

@@ -294,6 +294,15 @@ TEST_F(QueueWorks, AQueueThatIsRenamedByHandGoesOn) {
     fs::rename(root / "New/Plots.dvq", root / "New/New.dvq");
 }
 
+TEST_F(QueueWorks, APackageWhoseFolderGoesAwayKeepsItsRow) {
+    Station station(queue);
+    ASSERT_TRUE(station.Start());
+    fs::rename(folder, root / "away");
+    station.work->Submit(folder / "plans.zip");
+    EXPECT_TRUE(Until([&] { return station.Rows() == "plans.zip Error\n"; })) << station.Rows();
+    fs::rename(root / "away", folder);
+}
+
 TEST_F(QueueWorks, ARowTellsWhyItsJobFailedOrWhatIsMissing) {
     const std::string first = PutTicket(folder / "a/a.pjt"), second = PutTicket(folder / "b/b.pjt");
     for (const bool again : {false, true}) {
