@@ -91,6 +91,9 @@ CPrintMonitorView::CPrintMonitorView(IMainFrame& frame)
         if (!watch->sending->Cancel(path)) Notice(path + ": this job had ended before it could be cancelled.");
     });
     connect(&m_flash, &QTimer::timeout, this, &CPrintMonitorView::OnFlash);
+    auto* daily = new QTimer(this);
+    connect(daily, &QTimer::timeout, this, &CPrintMonitorView::RemoveOldBackups);
+    daily->start(std::chrono::hours(24));
     ShowTitles();
 }
 

@@ -71,6 +71,7 @@ SendingEvents CPrintMonitorView::MakeEvents() {
 
 /// What has been unpacked is kept for a week.
 void CPrintMonitorView::RemoveOldBackups() const {
+    if (!m_watch) return;
     std::error_code failed;
     const auto now = std::chrono::system_clock::now();
     for (std::filesystem::directory_iterator at(QueueFolder(m_watch->work->Queue()), failed), end; !failed && at != end;
